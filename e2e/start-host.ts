@@ -1,0 +1,95 @@
+/** A real host in a temporary folder: what every test of more than a function runs against. */
+import { spawn } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { WebSocket as NodeSocket } from 'ws';
+import { findHost, useHost, type HostAddress } from '../bridge/client.ts';
+
+/** The folder of the built page and host; each run of the tests has its own. */
+const built = () => resolve(process.env.LUMVANE_DIST ?? 'dist');
+
+export interface TestHost extends HostAddress {
+  /** The phone's folder, which holds `home` and `phone.json`. */
+  folder: string;
+  port: number;
+  /** All that the host printed. */
+  output(): string;
+  kill(signal?: NodeJS.Signals): Promise<void>;
+  /** Ends the host and deletes its folder. */
+  stop(): Promise<void>;
+}
+
+interface Options {
+  /** Another host's folder, to start again where that one ended. */
+  folder?: string;
+  port?: number;
+  origins?: string[];
+}
+
+export async function startHost({ folder, port = 0, origins = [] }: Options = {}): Promise<TestHost> {
+  const home = folder ?? (await mkdtemp(join(tmpdir(), 'lumvane-')));
+  const child = spawn(
+    process.execPath,
+    [
+      join(built(), 'host/main.js'),
+      '--home',
+      home,
+      '--port',
+      String(port),
+      '--page',
+      join(built(), 'page'),
+      ...origins.flatMap((origin) => ['--origin', origin]),
+    ],
+    { stdio: ['ignore', 'pipe', 'pipe'] },
+  );
+  let output = '';
+  const ended = new Promise<void>((done) => child.once('exit', () => done()));
+  const address = await new Promise<string>((found, failed) => {
+    const read = (data: Buffer) => {
+      output += data.toString();
+      const match = /runs at (http:\S+)\//.exec(output);
+      if (match?.[1]) found(match[1]);
+    };
+    child.stdout.on('data', read);
+    child.stderr.on('data', read);
+    child.once('exit', () => failed(new Error(`The host did not start:\n${output}`)));
+  });
+  const kill = async (signal: NodeJS.Signals = 'SIGKILL') => {
+    child.kill(signal);
+    await ended;
+  };
+  return {
+    ...(await findHost(address)),
+    folder: home,
+    port: Number(new URL(address).port),
+    output: () => output,
+    kill,
+    async stop() {
+      await kill();
+      await rm(home, { recursive: true, force: true });
+    },
+  };
+}
+
+/** The WebSocket of Node tests, which shows the origin that a browser would. */
+export function socketFrom(origin: string) {
+  return class extends NodeSocket {
+    constructor(address: string) {
+      super(address, { origin });
+    }
+  } as unknown as typeof WebSocket;
+}
+
+/** Starts a host and connects this test's bridge to it. */
+export async function connectHost(options?: Options): Promise<TestHost> {
+  const host = await startHost(options);
+  const disconnect = useHost(host, socketFrom(host.address));
+  return {
+    ...host,
+    async stop() {
+      disconnect();
+      await host.stop();
+    },
+  };
+}

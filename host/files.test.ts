@@ -1,0 +1,62 @@
+import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { bridge } from '../bridge/client.ts';
+import { connectHost, type TestHost } from '../e2e/start-host.ts';
+
+let host: TestHost;
+beforeAll(async () => void (host = await connectHost()));
+afterAll(() => host.stop());
+
+test('a file is written with its folders, read whole or in pieces, moved, copied and deleted', async () => {
+  await bridge.call('file.write', 'a/b/text', 'héllo');
+  expect(await bridge.call('file.readText', `${host.facts.home}/a/b/text`)).toBe('héllo');
+  await bridge.call('file.append', 'a/b/text', new Uint8Array([33]));
+  expect(await bridge.call('file.read', 'a/b/text', 3, 10)).toEqual(new TextEncoder().encode('llo!'));
+  expect(await bridge.call('file.copy', 'a', 'c')).toBe(true);
+  expect(await bridge.call('file.move', 'a/b/text', 'c/moved')).toBe(true);
+  expect(await bridge.call('file.list', 'c')).toEqual(['b', 'moved']);
+  expect(await bridge.call('file.stat', 'c/moved')).toMatchObject({ size: 7, isFolder: false });
+  await bridge.call('file.delete', 'c');
+  expect(await bridge.call('file.list', 'c')).toEqual([]);
+});
+
+test('a missing file is nothing to its readers, and nobody makes one by reading', async () => {
+  expect(await bridge.call('file.read', 'none/x')).toBeNull();
+  expect(await bridge.call('file.stat', 'none/x')).toBeNull();
+  expect(await bridge.call('file.copy', 'none/x', 'y')).toBe(false);
+  await bridge.call('file.delete', 'none/x');
+  expect(await bridge.call('file.stat', 'y')).toBeNull();
+});
+
+test('of many writes at once the last one asked for wins, and nothing half written is left', async () => {
+  const contents = Array.from({ length: 60 }, (_, i) => String(i).repeat(1000));
+  await Promise.all(contents.map((content) => bridge.call('file.write', 'many/file', content)));
+  expect(await bridge.call('file.readText', 'many/file')).toBe(contents.at(-1));
+  expect(await readdir(join(host.facts.home, 'many'))).toEqual(['file']);
+});
+
+describe('paths that leave the home folder are refused', () => {
+  beforeAll(async () => {
+    await mkdir(join(host.folder, 'outside'), { recursive: true });
+    await writeFile(join(host.folder, 'outside/secret'), 'secret');
+    await symlink('../outside', join(host.facts.home, 'link'));
+    await symlink('../outside/new', join(host.facts.home, 'dangling'));
+  });
+  test.each([
+    '../outside/secret',
+    '/etc/passwd',
+    'link/secret',
+    'link/new/file',
+    'dangling',
+    'a/../../outside/secret',
+  ])('%s', async (path) => {
+    const refusal = { code: 'forbidden' };
+    await expect(bridge.call('file.readText', path)).rejects.toMatchObject(refusal);
+    await expect(bridge.call('file.write', path, 'x')).rejects.toMatchObject(refusal);
+    await expect(bridge.call('file.delete', path)).rejects.toMatchObject(refusal);
+  });
+  test('and so is the home folder itself', async () => {
+    await expect(bridge.call('file.delete', '.')).rejects.toMatchObject({ code: 'forbidden' });
+  });
+});

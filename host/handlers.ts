@@ -1,0 +1,35 @@
+/** How the host's services are written: one function for each call of the contract, which gets checked arguments. */
+import {
+  BridgeError,
+  type Answer,
+  type CallName,
+  type EventName,
+  type Events,
+  type HostFacts,
+  type Part,
+  type Received,
+  type StreamName,
+} from '../bridge/contract.ts';
+
+/** The signal is aborted when the caller no longer wants the answer. */
+export type Handlers = {
+  [C in CallName]: (
+    ...args: [...Received<C>, AbortSignal]
+  ) => C extends StreamName ? AsyncIterable<Part<C>> : Answer<C> | Promise<Answer<C>>;
+};
+
+/** What every service knows of the pretended phone it belongs to. */
+export interface Phone extends Omit<HostFacts, 'token'> {
+  /** Holds the home folder, `phone.json` and the secrets. */
+  folder: string;
+  /** Sends an event to the page, if one is open. */
+  send<E extends EventName>(event: E, data: Events[E]): void;
+}
+
+/** Gives an error of Node's file and network functions the name that callers ask for. */
+export function bridgeError(error: unknown): BridgeError {
+  if (error instanceof BridgeError) return error;
+  const { code, message } = error as NodeJS.ErrnoException;
+  if (code === 'ENOSPC') return new BridgeError('no-space', 'The disk is full');
+  return new BridgeError('failed', message ?? String(error));
+}

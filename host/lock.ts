@@ -1,0 +1,59 @@
+/** One host for each phone folder: a second one would overwrite what the first one knows. */
+import { open, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { orNothing } from './files.ts';
+
+interface Holder {
+  pid: number;
+  address: string;
+}
+
+export class PhoneInUse extends Error {}
+
+/** Answers how to note the host's address, and how to give the folder free. */
+export async function lockPhone(folder: string) {
+  const path = join(folder, 'host.lock');
+  for (;;) {
+    try {
+      const file = await open(path, 'wx');
+      const write = async (address: string) => {
+        await file.truncate();
+        await file.write(JSON.stringify({ pid: process.pid, address }), 0);
+      };
+      await write('');
+      return {
+        write,
+        async release() {
+          await file.close();
+          await rm(path, { force: true });
+        },
+      };
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
+    const holder = readHolder(await orNothing(readFile(path, 'utf8')));
+    if (holder && isAlive(holder.pid))
+      throw new PhoneInUse(
+        `This folder is in use: ${folder}\nThe app runs at ${holder.address || 'another address'}`,
+      );
+    await rm(path, { force: true });
+  }
+}
+
+function readHolder(text: string | null): Holder | null {
+  try {
+    return text ? (JSON.parse(text) as Holder) : null;
+  } catch {
+    return null;
+  }
+}
+
+function isAlive(pid: number): boolean {
+  if (pid === process.pid) return false;
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}

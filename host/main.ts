@@ -1,0 +1,84 @@
+/** Starts the phone's stand-in: `main --home DIR --port N --page DIR [--origin URL]…`. */
+import { mkdir, realpath, rm } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
+import { removeUnfinished } from './files.ts';
+import type { Phone } from './handlers.ts';
+import { lockPhone, PhoneInUse } from './lock.ts';
+import { startServer, type Server } from './server.ts';
+import { startServices } from './services.ts';
+
+const { values: options } = parseArgs({
+  options: {
+    home: { type: 'string', default: join(dataFolder(), 'lumvane') },
+    port: { type: 'string', default: '7447' },
+    page: { type: 'string', default: join(dirname(fileURLToPath(import.meta.url)), '../page') },
+    origin: { type: 'string', multiple: true, default: [] },
+  },
+});
+
+function dataFolder(): string {
+  if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData/Roaming');
+  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support');
+  return process.env.XDG_DATA_HOME || join(homedir(), '.local/share');
+}
+
+async function start(): Promise<() => Promise<void>> {
+  await mkdir(join(resolve(options.home), 'home'), { recursive: true });
+  const folder = await realpath(options.home);
+  const lock = await lockPhone(folder);
+  const home = join(folder, 'home');
+  await removeUnfinished(home);
+  await rm(join(home, 'temporary'), { recursive: true, force: true });
+
+  let server: Server | null = null;
+  const phone: Phone = {
+    folder,
+    home,
+    platform: 'android',
+    sdk: 34,
+    send: (event, data) => server?.send(event, data),
+  };
+  const services = startServices(phone);
+  server = await startServer({
+    port: Number(options.port),
+    page: resolve(options.page),
+    origins: options.origin,
+    facts: { home, platform: phone.platform, sdk: phone.sdk },
+    handlers: services.handlers,
+    routes: {},
+  });
+  await lock.write(server.address);
+  console.log(`Lumvane runs at ${server.address}/`);
+  return async () => {
+    await server.close();
+    await services.stop();
+    await lock.release();
+  };
+}
+
+let isStopping = false;
+
+/** Ends on a signal, and when the program that started the host is gone. */
+function stopWith(stop: () => Promise<void>): void {
+  const parent = process.ppid;
+  const end = () => {
+    if (isStopping) return;
+    isStopping = true;
+    void stop().finally(() => process.exit(0));
+  };
+  process.on('SIGINT', end);
+  process.on('SIGTERM', end);
+  setInterval(() => process.ppid !== parent && end(), 500).unref();
+}
+
+try {
+  stopWith(await start());
+} catch (error) {
+  const { code } = error as NodeJS.ErrnoException;
+  if (code === 'EADDRINUSE') console.error(`Port ${options.port} is in use. Choose another one with --port.`);
+  else console.error(error instanceof PhoneInUse ? error.message : error);
+  process.exit(1);
+}

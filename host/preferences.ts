@@ -1,0 +1,44 @@
+/** The app's small store of settings: one JSON file, replaced whole with each change. */
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { BridgeError } from '../bridge/contract.ts';
+import { parseJson, writeJson } from '../values/exact-json.ts';
+import { inTurn, orNothing, replaceFile } from './files.ts';
+import type { Handlers, Phone } from './handlers.ts';
+
+type PreferenceCalls = Pick<Handlers, 'preferences.read' | 'preferences.write' | 'preferences.clear'>;
+type Store = Record<string, unknown>;
+
+export function preferenceCalls({ home }: Phone): PreferenceCalls {
+  const file = join(home, 'shared_preferences.json');
+
+  async function read(): Promise<Store> {
+    const text = await orNothing(readFile(file, 'utf8'));
+    if (text === null) return {};
+    try {
+      const store = parseJson(text);
+      if (typeof store === 'object' && store !== null && !Array.isArray(store)) return store as Store;
+    } catch {
+      // Answered below.
+    }
+    throw new BridgeError('unreadable', 'The preferences cannot be read');
+  }
+
+  return {
+    'preferences.read': () => inTurn(file, read),
+    async 'preferences.write'(changes) {
+      await inTurn(file, async () => {
+        const store = new Map(Object.entries(await read()));
+        for (const [key, value] of changes)
+          if (value === null) store.delete(key);
+          else store.set(key, value);
+        await replaceFile(file, writeJson(store));
+      });
+      return null;
+    },
+    async 'preferences.clear'() {
+      await inTurn(file, () => rm(file, { force: true }));
+      return null;
+    },
+  };
+}

@@ -1,0 +1,163 @@
+/** The host's web server: hands out the page with its secret, and takes connections from that page only. */
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join } from 'node:path';
+import type { Duplex } from 'node:stream';
+import { WebSocketServer, type WebSocket } from 'ws';
+import { encode } from '../bridge/codec.ts';
+import type { EventName, Events, HostFacts } from '../bridge/contract.ts';
+import { serveConnection } from './connection.ts';
+import { orNothing } from './files.ts';
+import type { Handlers } from './handlers.ts';
+
+export interface ServerOptions {
+  port: number;
+  /** The folder of the built page. */
+  page: string;
+  /** Origins besides the host's own whose pages may connect: the pages of component tests. */
+  origins: readonly string[];
+  facts: Omit<HostFacts, 'token'>;
+  handlers: Handlers;
+  /** What the host shows besides the app, by path. */
+  routes: Readonly<Record<string, Route>>;
+}
+export type Route = (request: IncomingMessage, response: ServerResponse) => void | Promise<void>;
+
+export interface Server {
+  address: string;
+  send<E extends EventName>(event: E, data: Events[E]): void;
+  close(): Promise<void>;
+}
+
+/** Close code that tells a page that another one has taken over. */
+const replacedCode = 4001;
+
+const types: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.woff2': 'font/woff2',
+  '.wasm': 'application/wasm',
+  '.json': 'application/json',
+};
+
+export async function startServer(options: ServerOptions): Promise<Server> {
+  const token = randomBytes(24).toString('hex');
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: 512 * 1024 * 1024 });
+  let page: WebSocket | null = null;
+  let address = '';
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch(() => {
+      if (!response.headersSent) response.writeHead(400);
+      response.end();
+    });
+  });
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // A name that was made to point here does not pass, nor does "localhost".
+    if (`http://${request.headers.host}` !== address)
+      return refuse(response, 403, `The address is ${address}/`);
+    const { pathname } = new URL(request.url ?? '', address);
+    const route = Object.hasOwn(options.routes, pathname) ? options.routes[pathname] : undefined;
+    if (route) return route(request, response);
+    if (pathname === '/facts.json') return void response.end(JSON.stringify({ ...options.facts, token }));
+    if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405, 'Not allowed');
+    const name = pathname === '/' ? '/index.html' : pathname;
+    const file = name.includes('..')
+      ? null
+      : await orNothing(readFile(join(options.page, decodeURIComponent(name))));
+    if (!file) return refuse(response, 404, 'Not found');
+    const isPage = name.endsWith('.html');
+    response.writeHead(200, {
+      ...pageHeaders(address),
+      'Content-Type': types[extname(name)] ?? 'application/octet-stream',
+      'Cache-Control': name.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-store',
+    });
+    response.end(isPage ? withFacts(file.toString(), { ...options.facts, token }) : file);
+  }
+
+  server.on('upgrade', (request, socket: Duplex, head) => {
+    socket.on('error', () => socket.destroy());
+    if (!isOwnPage(request, address, options.origins, token)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    sockets.handleUpgrade(request, socket, head, (connection) => {
+      serveConnection(connection, options.handlers);
+      if (!request.url?.endsWith('&events')) return;
+      page?.close(replacedCode, 'Another page has taken over');
+      page = connection;
+    });
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(options.port, '127.0.0.1', resolve);
+  });
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+  return {
+    address,
+    send(event, data) {
+      if (page?.readyState === page?.OPEN) page?.send(encode({ event, data }));
+    },
+    async close() {
+      for (const connection of sockets.clients) connection.terminate();
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+}
+
+function refuse(response: ServerResponse, status: number, text: string): void {
+  response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' });
+  response.end(text);
+}
+
+/** The page runs only its own code, talks only to this host, and stands in no other page. */
+const pageHeaders = (address: string) => ({
+  'Content-Security-Policy': [
+    "default-src 'self'",
+    "script-src 'self' 'wasm-unsafe-eval'",
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob:",
+    "worker-src 'self' blob:",
+    `connect-src 'self' ${address.replace('http', 'ws')} data: blob:`,
+    "frame-src 'self' blob:",
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join('; '),
+  'X-Content-Type-Options': 'nosniff',
+  'Referrer-Policy': 'no-referrer',
+  'Cross-Origin-Opener-Policy': 'same-origin',
+});
+
+const withFacts = (html: string, facts: HostFacts) =>
+  html.replace(
+    /(<script id="host-facts"[^>]*>)/,
+    (tag) => tag + JSON.stringify(facts).replaceAll('<', '\\u003c'),
+  );
+
+function isOwnPage(
+  request: IncomingMessage,
+  address: string,
+  origins: readonly string[],
+  token: string,
+): boolean {
+  const { host, origin = '' } = request.headers;
+  const shown = Buffer.from(/[?&]token=(\w*)/.exec(request.url ?? '')?.[1] ?? '');
+  const expected = Buffer.from(token);
+  return (
+    `http://${host}` === address &&
+    (origin === address || origins.includes(origin)) &&
+    shown.length === expected.length &&
+    timingSafeEqual(shown, expected)
+  );
+}

@@ -1,0 +1,120 @@
+/** SQLite files of the app. Each call is one transaction, so a killed host leaves all of it or nothing. */
+import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite';
+import { mkdir, rm } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
+import { BridgeError } from '../bridge/contract.ts';
+import { insideHome } from './files.ts';
+import type { Handlers, Phone } from './handlers.ts';
+
+type SqlCalls = Pick<Handlers, 'sql.run' | 'sql.copy' | 'sql.close'>;
+
+/** Prepared statements kept per database; an app has far fewer different ones. */
+const keptStatements = 200;
+
+interface OpenDatabase {
+  connection: DatabaseSyncInstance;
+  statements: Map<string, StatementSyncInstance>;
+}
+
+export function sqlService({ home }: Phone): { calls: SqlCalls; stop(): Promise<void> } {
+  const databases = new Map<string, Promise<OpenDatabase>>();
+
+  /** Calls of one database wait for the same promise and so keep their order. */
+  function open(path: string): Promise<OpenDatabase> {
+    const file = resolve(home, path);
+    let database = databases.get(file);
+    if (!database) {
+      database = openDatabase(home, file);
+      databases.set(file, database);
+      database.catch(() => databases.delete(file));
+    }
+    return database;
+  }
+
+  async function close(file: string): Promise<void> {
+    const database = databases.get(file);
+    databases.delete(file);
+    (await database?.catch(() => null))?.connection.close();
+  }
+
+  const calls: SqlCalls = {
+    async 'sql.run'(path, statements) {
+      const database = await open(path);
+      const { connection } = database;
+      try {
+        connection.exec('BEGIN IMMEDIATE');
+        const results = statements.map(({ sql, values }) => rowsOf(prepared(database, sql), values));
+        connection.exec('COMMIT');
+        return results;
+      } catch (error) {
+        if (connection.isTransaction) connection.exec('ROLLBACK');
+        throw sqlError(error);
+      }
+    },
+    async 'sql.copy'(path, target) {
+      const { connection } = await open(path);
+      const copy = await insideHome(home, target);
+      await mkdir(dirname(copy), { recursive: true });
+      await rm(copy, { force: true });
+      try {
+        connection.prepare('VACUUM INTO ?').run(copy);
+      } catch (error) {
+        throw sqlError(error);
+      }
+      return null;
+    },
+    async 'sql.close'(path) {
+      await close(resolve(home, path));
+      return null;
+    },
+  };
+  return {
+    calls,
+    async stop() {
+      await Promise.all(Array.from(databases.keys(), close));
+    },
+  };
+}
+
+async function openDatabase(home: string, path: string): Promise<OpenDatabase> {
+  const file = await insideHome(home, path);
+  await mkdir(dirname(file), { recursive: true });
+  const connection = new DatabaseSync(file);
+  try {
+    connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
+  } catch (error) {
+    connection.close();
+    throw sqlError(error);
+  }
+  return { connection, statements: new Map() };
+}
+
+function prepared({ connection, statements }: OpenDatabase, sql: string): StatementSyncInstance {
+  let statement = statements.get(sql);
+  if (!statement) {
+    if (statements.size >= keptStatements) statements.clear();
+    statement = connection.prepare(sql, { readBigInts: true, returnArrays: true });
+    statements.set(sql, statement);
+  }
+  return statement;
+}
+
+function rowsOf(statement: StatementSyncInstance, values: readonly unknown[]): unknown[][] {
+  const rows = statement.all(
+    ...values.map((value) => (typeof value === 'boolean' ? Number(value) : value)),
+  ) as unknown[][];
+  for (const row of rows)
+    for (let i = 0; i < row.length; i++) {
+      const value = row[i];
+      // Counts and flags arrive as ordinary numbers; only what needs 64 bits stays a bigint.
+      if (typeof value === 'bigint' && Number.isSafeInteger(Number(value))) row[i] = Number(value);
+    }
+  return rows;
+}
+
+function sqlError(error: unknown): BridgeError {
+  const message = (error as Error).message;
+  if (/disk is full/.test(message)) return new BridgeError('no-space', 'The disk is full');
+  if (/not a database|malformed/.test(message)) return new BridgeError('unreadable', message);
+  return new BridgeError('failed', message);
+}

@@ -1,0 +1,162 @@
+/**
+ * Runs the npm commands of this project. Until the packages are there it uses only what Node brings.
+ *
+ *   start [--home DIR] [--port N]   builds the app and serves it
+ *   test [PATH …]                   types, lint, format and all tests; with paths only those tests
+ *   bench [NAME …]                  measures, and fails when a bound is broken
+ *   soak [COUNT]                    kills and restarts the host again and again and looks what is left
+ *   gallery                         serves the page that shows every widget
+ */
+import { spawn, spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { findBrowser } from './browser.mjs';
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..');
+process.chdir(root);
+const [command, ...args] = process.argv.slice(2);
+
+/** Installs the packages when the lockfile or the version of Node has changed since the last time. */
+function installPackages() {
+  const stamp = 'node_modules/.installed';
+  const state = createHash('sha256')
+    .update(readFileSync('package-lock.json'))
+    .update(process.version)
+    .digest('hex');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  console.log('Installing packages …');
+  // Nothing is audited or advertised, so that an install needs only the packages themselves.
+  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund'], {
+    stdio: 'inherit',
+    shell: isWindows,
+  });
+  if (status !== 0) process.exit(status ?? 1);
+  writeFileSync(stamp, state);
+}
+
+const isWindows = process.platform === 'win32';
+
+/** Tests and measurements need a Chromium; Debian's is installed where that is possible. */
+function requireBrowser() {
+  if (findBrowser()) return;
+  if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) {
+    console.error('The tests need Chromium. Install it, or name it in the variable CHROMIUM.');
+    process.exit(1);
+  }
+  console.log('Installing Chromium …');
+  const apt = (...words) =>
+    spawnSync('apt-get', ['-q', '-o', 'DPkg::Lock::Timeout=600', ...words], {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    });
+  apt('update');
+  apt('install', '-y', 'chromium');
+  if (!findBrowser()) {
+    console.error('Chromium could not be installed.');
+    process.exit(1);
+  }
+}
+
+const children = new Set();
+
+/** Runs one of the packages' programs. Quiet ones print only when they fail. */
+function run(program, words, { isQuiet = false, env = {} } = {}) {
+  const [file, ...before] = programs[program] ?? [program];
+  return new Promise((done) => {
+    const child = spawn(process.execPath, [file, ...before, ...words], {
+      stdio: isQuiet ? ['ignore', 'pipe', 'pipe'] : 'inherit',
+      env: { ...process.env, ...env },
+    });
+    children.add(child);
+    let output = '';
+    child.stdout?.on('data', (data) => (output += data));
+    child.stderr?.on('data', (data) => (output += data));
+    child.on('exit', (code) => {
+      children.delete(child);
+      if (code !== 0 && isQuiet) process.stdout.write(output);
+      done(code ?? 1);
+    });
+  });
+}
+
+const programs = {
+  vite: ['node_modules/vite/bin/vite.js'],
+  vitest: ['node_modules/vitest/vitest.mjs'],
+  tsc: ['node_modules/typescript/bin/tsc'],
+  oxlint: ['node_modules/oxlint/bin/oxlint'],
+  oxfmt: ['node_modules/oxfmt/bin/oxfmt'],
+};
+
+function end(code) {
+  for (const child of children) child.kill();
+  process.exit(code);
+}
+// Killing npm leaves its children running, so each looks after its parent itself.
+const parent = process.ppid;
+setInterval(() => process.ppid !== parent && end(1), 500).unref();
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => children.size === 0 && end(130));
+
+const production = { NODE_ENV: 'production' };
+const buildHost = (env = {}) =>
+  run('vite', ['build', '--config', 'vite.host.config.ts'], {
+    isQuiet: true,
+    env: { ...production, ...env },
+  });
+const buildPage = (env = {}) => run('vite', ['build'], { isQuiet: true, env: { ...production, ...env } });
+
+const worst = async (codes) => Math.max(...(await Promise.all(codes)));
+
+/** Each run builds into a folder of its own, so that several can go on at once. */
+async function withOwnBuild(needsPage, work) {
+  const env = { LUMVANE_DIST: `dist/run-${process.pid}` };
+  process.on('exit', () => rmSync(env.LUMVANE_DIST, { recursive: true, force: true }));
+  const failed = await worst([buildHost(env), needsPage ? buildPage(env) : 0]);
+  return failed || work(env);
+}
+
+const commands = {
+  async start() {
+    if (await worst([buildHost(), buildPage()])) return 1;
+    return run('dist/host/main.js', args);
+  },
+  test() {
+    requireBrowser();
+    const needsPage = args.length === 0 || args.some((path) => path.includes('e2e'));
+    return withOwnBuild(needsPage, (env) => {
+      const tests = run('vitest', ['run', ...args], { env });
+      if (args.length > 0) return tests;
+      return worst([
+        tests,
+        run('tsc', [], { isQuiet: true }),
+        run('oxlint', ['--type-aware', '--quiet'], { isQuiet: true }),
+        run('oxfmt', ['--check'], { isQuiet: true }),
+      ]);
+    });
+  },
+  bench() {
+    requireBrowser();
+    return withOwnBuild(true, async (env) => {
+      const built = await run('vite', ['build', '--config', 'vite.bench.config.ts'], { isQuiet: true, env });
+      return built || run(`${env.LUMVANE_DIST}/bench/main.js`, args, { env });
+    });
+  },
+  soak() {
+    requireBrowser();
+    const env = { LUMVANE_SOAK: args[0] ?? '300' };
+    return withOwnBuild(true, (build) =>
+      run('vitest', ['run', '--project', 'e2e', 'soak'], { env: { ...env, ...build } }),
+    );
+  },
+  gallery() {
+    return run('vite', ['--host', '127.0.0.1', '--open', '/gallery.html', ...args]);
+  },
+};
+
+if (!Object.hasOwn(commands, command)) {
+  console.error(`Unknown command: ${command}`);
+  process.exit(1);
+}
+installPackages();
+process.exit(await commands[command]());

@@ -1,0 +1,72 @@
+import { atom } from 'jotai';
+import { expect, test, vi } from 'vitest';
+import { int, record } from '../../values/record.ts';
+import { action, Action, derived, holder, listen, loaded, newStore } from './atoms.ts';
+
+const Point = record('AtomsTestPoint', { x: int.or(0), y: int.or(0) });
+
+test('a record is new when its content is, a list when it is another object', () => {
+  const store = newStore();
+  const point = holder(Point());
+  const items = holder<readonly number[]>([]);
+  const heard = vi.fn();
+  store.sub(point, heard);
+  store.sub(items, heard);
+  store.set(point, Point());
+  expect(heard).toHaveBeenCalledTimes(0);
+  store.set(point, (old) => ({ ...old, x: 1 }));
+  store.set(items, []);
+  expect(heard).toHaveBeenCalledTimes(2);
+});
+
+test('a derived value tells its watchers only when its content differs', () => {
+  const store = newStore();
+  const numbers = holder<readonly number[]>([1, 2]);
+  const even = derived((get) => get(numbers).filter((n) => n % 2 === 0));
+  const heard = vi.fn();
+  store.sub(even, heard);
+  store.set(numbers, [2, 3]);
+  expect(heard).not.toHaveBeenCalled();
+  store.set(numbers, [4]);
+  expect(heard).toHaveBeenCalledOnce();
+});
+
+test('a loaded value keeps the last answer while the next is on its way, and after a failure', async () => {
+  const store = newStore();
+  let next = Promise.resolve(1);
+  const value = loaded(() => next);
+  store.sub(value, () => {});
+  await vi.waitFor(() => expect(store.get(value)).toEqual({ status: 'fulfilled', value: 1 }));
+  next = Promise.reject(new Error('no answer'));
+  await expect(store.set(value)).rejects.toThrow('no answer');
+  await vi.waitFor(() => expect(store.get(value)).toMatchObject({ status: 'rejected', value: 1 }));
+});
+
+test('a value that is not kept starts afresh after its last watcher has gone', async () => {
+  const store = newStore();
+  const query = holder('', { keep: false });
+  const stop = store.sub(query, () => {});
+  store.set(query, 'abc');
+  stop();
+  await vi.waitFor(() => expect(store.get(query)).toBe(''));
+});
+
+test('each store has its own actions, and a listener hears old and new value', async () => {
+  const count = holder(0);
+  class Counter extends Action {
+    add() {
+      this.set(count, this.get(count) + 1);
+    }
+  }
+  const counter = action(Counter);
+  const [a, b] = [newStore(), newStore()];
+  const heard: unknown[] = [];
+  const stop = listen(a, count, (next, previous) => void heard.push([next, previous]));
+  a.get(counter).add();
+  b.get(counter).add();
+  a.set(atom(null, (_get, set) => (set(count, 5), set(count, 7)))); // told once, at the end
+  stop();
+  a.get(counter).add();
+  expect([a.get(count), b.get(count)]).toEqual([8, 1]);
+  await vi.waitFor(() => expect(heard).toEqual([[1, 0], [7, 1]])); // prettier-ignore
+});

@@ -1,0 +1,104 @@
+/** What the app adds to jotai. All that is declared here are ordinary atoms: jotai's own hooks and functions take them. */
+import { atom, createStore, type Atom, type Getter, type Setter, type WritableAtom } from 'jotai';
+import { selectAtom, unwrap } from 'jotai/utils';
+import { equal } from '../../values/equal.ts';
+
+export type Store = ReturnType<typeof createStore>;
+export type Access = Pick<Store, 'get' | 'set'>;
+export type Holder<T> = WritableAtom<T, [T | ((value: T) => T)], void>;
+export type Loaded<T> = {
+  status: 'pending' | 'fulfilled' | 'rejected';
+  value?: T | undefined;
+  reason?: unknown;
+};
+
+/** Records are the same when their content is; lists, maps and all other objects when they are one object. */
+const sameValue = (a: unknown, b: unknown) =>
+  Object.is(a, b) || (a instanceof Object && '$kind' in a && equal(a, b));
+
+/** A value set from outside. Setting the same value again tells nobody. An initial `Error` is thrown to early readers. */
+export function holder<T>(initial: T | Error, { same = sameValue, keep = true } = {}): Holder<T> {
+  const value = atom(initial);
+  const watch = keep ? null : whenUnwatched((set) => set(value, initial));
+  const read = (get: Getter) => {
+    if (watch) get(watch);
+    const now = get(value);
+    if (now instanceof Error) throw now;
+    return now;
+  };
+  return atom(read, (get, set, next) => {
+    const result = next instanceof Function ? next(read(get)) : next;
+    if (!same(get(value), result)) set(value, result);
+  });
+}
+
+/** A value computed from others. Its watchers are told only when the content of the result differs. */
+export const derived = <T>(read: (get: Getter) => T): Atom<T> =>
+  selectAtom(atom(read), (value) => value, equal);
+
+/** A value that arrives later. The previous one stays while the next is pending or was rejected. `set` loads it again. */
+export function loaded<T>(load: (get: Getter) => Promise<T>): WritableAtom<Loaded<T>, [], Promise<T>> {
+  const round = atom({});
+  const answer = atom((get) => (get(round), load(get)));
+  const outcome = atom(async (get): Promise<Loaded<T>> => (await Promise.allSettled([get(answer)]))[0]);
+  const latest = unwrap(outcome, (): Loaded<T> => ({ status: 'pending' }));
+  const current = selectAtom(latest, (now, before?: Loaded<T>) => ({ value: before?.value, ...now }), equal);
+  const watch = whenUnwatched((set) => set(round, {}));
+  const read = (get: Getter) => (get(watch), get(current));
+  return atom(read, (get, set) => (set(round, {}), get(answer)));
+}
+
+/** Calls `drop` when nobody has watched for a moment. (Screens that change places stop watching only briefly.) */
+function whenUnwatched(drop: (set: Setter) => void) {
+  const watched = atom(false);
+  const watch = atom(null, (get, set, now: boolean) => {
+    set(watched, now);
+    if (!now) setTimeout(() => get(watched) || drop(set));
+  });
+  watch.onMount = (tell) => (tell(true), () => tell(false));
+  return watch;
+}
+
+/** Calls `heard` after every change, outside React. Answers the function that ends it. */
+export function listen<T>(
+  store: Store,
+  source: Atom<T>,
+  heard: (next: T, previous?: T) => void,
+  { now = false } = {},
+) {
+  let current = store.get(source);
+  const tell = async (previous?: T) => heard(current, previous); // async: its errors never reach whoever set the value
+  if (now) void tell();
+  return store.sub(source, () => {
+    const previous = current;
+    current = store.get(source);
+    if (current !== previous) void tell(previous);
+  });
+}
+
+const storeProvider = holder<Store>(new Error('Make the store with newStore()'));
+
+/** Every store is made here, so that its actions know it. */
+export function newStore(): Store {
+  const store = createStore();
+  store.set(storeProvider, store);
+  return store;
+}
+
+/** Base of the action classes. `get` and `set` are those of the store. */
+export class Action {
+  constructor(
+    readonly get: Store['get'],
+    readonly set: Store['set'],
+  ) {}
+}
+
+/** Gives each store its own instance of an action class, made on first use and then kept. */
+export function action<A extends Action>(Class: new (get: Store['get'], set: Store['set']) => A): Atom<A> {
+  const instances = new WeakMap<Store, A>();
+  return atom((get) => {
+    const store = get(storeProvider);
+    if (!instances.has(store)) instances.set(store, new Class(store.get, store.set));
+    return instances.get(store)!;
+  });
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { parseJson, writeJson } from './exact-json.ts';
+
+test('long numbers keep their digits, texts that look like them stay texts', () => {
+  const source =
+    '{"id":300000000000000001,"text":"300000000000000001","list":[-9223372036854775808,1.5,2],"m":"\\u00005"}';
+  const value = {
+    id: 300000000000000001n,
+    text: '300000000000000001',
+    list: [-9223372036854775808n, 1.5, 2],
+    m: '\u00005',
+  };
+  expect(parseJson(source)).toEqual(value);
+  expect(parseJson(writeJson(value))).toEqual(value);
+  expect(writeJson({ map: new Map([['a', 1n]]), set: new Set(['b']) })).toBe('{"map":{"a":1},"set":["b"]}');
+});

@@ -1,0 +1,266 @@
+/** Value records: declared once; type, defaults, JSON reader and writer, and text form follow from the declaration. */
+
+import { isoText, parseDateTime, spanText, type DateTime } from './time.ts';
+
+/** A kind of value. `D` is true when a record may be built without the field, because it has a default. */
+export interface Kind<T, D extends boolean = false> extends Core<T> {
+  /** Only for the compiler: tells kinds with and without a default apart. */
+  readonly hasDefault?: D;
+  /** The default for a field that is not given, or missing or null in JSON. `or(null)` makes the field optional. */
+  or(value: null): Kind<T | null, true>;
+  or(value: T): Kind<T, true>;
+  /** Like `or`, with a default made anew each time. */
+  orNew(make: () => T): Kind<T, true>;
+  /** Like `or`, and damaged content also gives the default; only a value of another JSON type still fails. */
+  lenient(value: T): Kind<T, true>;
+  /** The JSON key, where it differs from the field name. */
+  as(key: string): Kind<T, D>;
+  /** Read from JSON, never written and never shown in the text form. */
+  secret(): Kind<T, D>;
+  /** Another reader for this field alone. */
+  reading(read: (json: unknown) => T): Kind<T, D>;
+}
+
+interface Core<T> {
+  read: (json: unknown) => T;
+  write: (value: T) => unknown;
+  text: (value: T) => string;
+  /** Whether the JSON value has the right outer type. */
+  fits?(json: unknown): boolean;
+  initial?: () => T;
+  key?: string;
+  isSecret?: boolean;
+}
+
+export type Of<K> = K extends Core<infer T> ? T : never;
+
+export class ReadError extends Error {
+  /** Where in the document the value stands, for example "dns.nameserver". */
+  path = '';
+}
+
+export function fail(wanted: string, json: unknown): never {
+  throw new ReadError(`expected ${wanted}, got ${textOf(json).slice(0, 80)}`);
+}
+
+/** Defaults are shared by all records, so nobody may change them. */
+const always = <T>(value: T) => (Object.freeze(value), () => value);
+
+export function kind<T>(core: Core<T>): Kind<T> {
+  const change = (part: Partial<Core<any>>) => kind({ ...core, ...part }) as Kind<any, any>;
+  return {
+    ...core,
+    or: (value: unknown) => change({ initial: always(value) }),
+    orNew: (make) => change({ initial: make }),
+    lenient: (value) =>
+      change({
+        initial: always(value),
+        read(json) {
+          if (core.fits && !core.fits(json)) return core.read(json);
+          try {
+            return core.read(json);
+          } catch {
+            return value;
+          }
+        },
+      }),
+    as: (key) => change({ key }),
+    secret: () => change({ isSecret: true }),
+    reading: (read) => change({ read }),
+  };
+}
+
+const same = (value: unknown) => value;
+const isObject = (json: unknown): json is Record<string, unknown> =>
+  typeof json === 'object' && json !== null && !Array.isArray(json);
+
+export const text = kind<string>({
+  read: (json) => (typeof json === 'string' ? json : fail('a text', json)),
+  write: same,
+  text: same as never,
+});
+export const bool = kind<boolean>({
+  read: (json) => (typeof json === 'boolean' ? json : fail('true or false', json)),
+  write: same,
+  text: String,
+});
+/** A whole number up to 2^53: ports, counts, delays, bytes. */
+export const int = kind<number>({
+  read: (json) =>
+    typeof json === 'number' || typeof json === 'bigint'
+      ? Math.trunc(Number(json)) + 0
+      : fail('a number', json),
+  write: same,
+  text: String,
+});
+/** A 64-bit whole number, exact in every digit: identifiers. */
+export const int64 = kind<bigint>({
+  read: (json) =>
+    typeof json === 'bigint'
+      ? json
+      : typeof json === 'number' && Math.abs(json) < 2 ** 53
+        ? BigInt(Math.trunc(json))
+        : fail('a number with all its digits', json),
+  write: same,
+  text: String,
+});
+export const real = kind<number>({
+  read: (json) =>
+    typeof json === 'number' || typeof json === 'bigint' ? Number(json) : fail('a number', json),
+  write: same,
+  text: (value) => (Object.is(value, -0) ? '-0.0' : String(value).replace(/^-?\d+$/, '$&.0')),
+});
+export const dateTime = kind<DateTime>({
+  read: (json) => parseDateTime(text.read(json)) ?? fail('a date and time', json),
+  write: (value) => isoText(value),
+  text: (value) => isoText(value, ' '),
+});
+/** A span of time in microseconds. */
+export const duration = kind<number>({ ...int, text: spanText });
+/** Any JSON value, taken as it is. */
+export const json = kind<unknown>({ read: same, write: same, text: textOf });
+
+/** A value that never leaves the page: a callback, a React node. */
+export const opaque = <T>() => kind<T>({ read: (json) => fail('nothing', json), write: same, text: textOf });
+
+export const list = <T>(item: Core<T>) =>
+  kind<readonly T[]>({
+    fits: Array.isArray,
+    read: (json) =>
+      Array.isArray(json) ? Object.freeze(json.map((each) => item.read(each))) : fail('a list', json),
+    write: (value) => value.map(item.write),
+    text: (value) => `[${value.map(item.text).join(', ')}]`,
+  });
+export const set = <T>(item: Core<T>) =>
+  kind<ReadonlySet<T>>({
+    fits: Array.isArray,
+    read: (json) => new Set(list(item).read(json)),
+    write: (value) => Array.from(value, item.write),
+    text: (value) => `{${Array.from(value, item.text).join(', ')}}`,
+  });
+export const map = <T>(item: Core<T>) =>
+  kind<ReadonlyMap<string, T>>({
+    fits: isObject,
+    read: (json) =>
+      isObject(json)
+        ? new Map(Object.entries(json).map(([key, each]) => [key, item.read(each)]))
+        : fail('an object', json),
+    write: (value) => Object.fromEntries(Array.from(value, ([key, each]) => [key, item.write(each)])),
+    text: (value) => `{${Array.from(value, ([key, each]) => `${key}: ${item.text(each)}`).join(', ')}}`,
+  });
+
+/** A closed choice. Members are held as their names; pass an object to give them other JSON values. */
+export function choice<const M extends string>(
+  name: string,
+  members: readonly M[] | Readonly<Record<M, string | number>>,
+) {
+  const names = (Array.isArray(members) ? members : Object.keys(members)) as readonly M[];
+  const wire = (Array.isArray(members) ? Object.fromEntries(names.map((m) => [m, m])) : members) as Readonly<
+    Record<M, string | number>
+  >;
+  const byWire = new Map<unknown, M>(names.toReversed().map((m) => [wire[m], m]));
+  const all = () => Object.values(wire).join(', ');
+  return Object.assign(
+    kind<M>({
+      read(json) {
+        if (json == null) throw new ReadError(`A value must be provided. Supported values: ${all()}`);
+        const member = byWire.get(json);
+        if (member === undefined)
+          throw new ReadError(`\`${textOf(json)}\` is not one of the supported values: ${all()}`);
+        return member;
+      },
+      write: (member) => wire[member],
+      text: (member) => `${name}.${member}`,
+    }),
+    { names, wire },
+  );
+}
+
+type Fields = Readonly<Record<string, Kind<any, any>>>;
+type Flat<T> = { [P in keyof T]: T[P] } & {};
+type Value<N, F extends Fields> = Flat<{ readonly $kind: N } & { readonly [P in keyof F]: Of<F[P]> }>;
+type Init<F extends Fields> = Flat<
+  { readonly [P in keyof F as F[P] extends Kind<any, true> ? never : P]: Of<F[P]> } & {
+    readonly [P in keyof F as F[P] extends Kind<any, true> ? P : never]?: Of<F[P]>;
+  }
+>;
+type Make<N, F extends Fields> =
+  {} extends Init<F> ? (init?: Init<F>) => Value<N, F> : (init: Init<F>) => Value<N, F>;
+
+const kinds = new Map<unknown, Core<any>>();
+export const kebab = (name: string) => name.replace(/[A-Z]/g, (letter) => '-' + letter.toLowerCase());
+
+/** Declares a record. Call the result to build one; `keys` derives the JSON keys from the field names. */
+export function record<const N extends string, F extends Fields>(
+  name: N,
+  fields: F,
+  keys: (field: string) => string = String,
+) {
+  const all = Object.entries(fields).map(([field, kind]) => ({ field, kind, key: kind.key ?? keys(field) }));
+  const shown = all.filter(({ kind }) => !kind.isSecret);
+  const make = (init: Record<string, unknown> = {}) => {
+    const value: Record<string, unknown> = { $kind: name };
+    for (const { field, kind } of all)
+      value[field] = init[field] === undefined ? kind.initial?.() : init[field];
+    return value as Value<N, F>;
+  };
+  const self = kind<Value<N, F>>({
+    fits: isObject,
+    read(json) {
+      if (!isObject(json)) fail(`an object for ${name}`, json);
+      const value: Record<string, unknown> = { $kind: name };
+      for (const { field, kind, key } of all) {
+        const part = json[key];
+        try {
+          value[field] = part == null && kind.initial ? kind.initial() : kind.read(part);
+        } catch (error) {
+          if (error instanceof ReadError) error.path = error.path ? `${key}.${error.path}` : key;
+          throw error;
+        }
+      }
+      return value as Value<N, F>;
+    },
+    write(value: any) {
+      const out: Record<string, unknown> = {};
+      for (const { field, kind, key } of shown)
+        out[key] = value[field] === null ? null : kind.write(value[field]);
+      return out;
+    },
+    text: (value: any) =>
+      `${name}(${shown.map(({ field, kind }) => `${field}: ${value[field] === null ? 'null' : kind.text(value[field])}`).join(', ')})`,
+  });
+  if (kinds.has(name)) throw new Error(`Two records are called ${name}`);
+  kinds.set(name, self);
+  return Object.assign(make as Make<N, F>, self);
+}
+
+/** The declaration of a record. One that is not loaded here, as may happen in a worker, would be written wrongly. */
+function ownKind(value: object): Core<any> | undefined {
+  const name = (value as any).$kind;
+  if (name === undefined) return undefined;
+  return kinds.get(name) ?? fault(`The record ${name} is not declared here`);
+}
+
+function fault(message: string): never {
+  throw new Error(message);
+}
+
+/** The text form of any value: records by their own fields, collections by their elements. */
+export function textOf(value: unknown): string {
+  if (typeof value === 'function') return `Function(${value.name})`;
+  if (typeof value !== 'object' || value === null) return String(value);
+  if (Array.isArray(value)) return list({ text: textOf } as Core<unknown>).text(value);
+  if (value instanceof Set) return set({ text: textOf } as Core<unknown>).text(value);
+  if (value instanceof Map) return map({ text: textOf } as Core<unknown>).text(value);
+  const own = ownKind(value);
+  return own ? own.text(value) : map({ text: textOf } as Core<unknown>).text(new Map(Object.entries(value)));
+}
+
+/** What JSON and YAML hold for a value: records by their own writer, sets as lists, maps as objects. */
+export function jsonOf(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  if (value instanceof Set) return [...value];
+  if (value instanceof Map) return Object.fromEntries(value);
+  const own = ownKind(value);
+  return own ? own.write(value) : value;
+}

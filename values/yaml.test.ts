@@ -1,0 +1,77 @@
+import { load, YAML11_SCHEMA } from 'js-yaml';
+import { describe, expect, test } from 'vitest';
+import { readYaml, writeYaml } from './yaml.ts';
+
+test('reads what subscriptions hold: merge keys, double keys, own tags, long numbers', () => {
+  const source = `
+base: &base { type: ss, port: 443 }
+proxies:
+  - { <<: *base, name: A, password: 0123, port: 8443 }
+  - { <<: *base, name: B, password: 12345678901234567890 }
+  - { name: !tag C, up: 1.10, on: no, at: 12:30:45, off: ~, empty: }
+name: first
+name: last`;
+  expect(readYaml(source)).toEqual({
+    base: { type: 'ss', port: 443 },
+    proxies: [
+      { type: 'ss', name: 'A', password: '0123', port: 8443 },
+      { type: 'ss', name: 'B', password: 12345678901234567890n, port: 443 },
+      { name: 'C', up: '1.10', on: 'no', at: '12:30:45', off: null, empty: null },
+    ],
+    name: 'last',
+  });
+  expect(readYaml('')).toBeNull();
+  expect(() => readYaml('a: [')).toThrow();
+});
+
+test('writes the fixed form', () => {
+  const value = {
+    mode: 'rule',
+    port: 7890,
+    list: [],
+    map: {},
+    none: null,
+    names: ['a "b"', ''],
+    proxies: [{ name: 'A', nested: [['x'], { y: true }] }],
+    text: 'one\ntwo\n',
+    open: 'one\ntwo',
+    '10': 1,
+    'a: b': 2,
+  };
+  expect(writeYaml(value)).toBe(`"10": 1
+mode: "rule"
+port: 7890
+list: []
+map: {}
+none: null
+names:
+  - "a \\"b\\""
+  - ""
+proxies:
+  - name: "A"
+    nested:
+      - - "x"
+      - y: true
+text: |
+  one
+  two
+open: |-
+  one
+  two
+"a: b": 2
+`);
+});
+
+describe('what was written reads the same', () => {
+  const texts = [
+    '"Fast" nodes', "'a", '`a', '!a', '0x10', '?', '? a', '- a', 'a #b', 'a:', 'a: b', '#', '<<', 'NULL', '1e3',
+    ' a ', '\n', 'a\n\n', '  a\nb', 'a\r\nb', '\ta\nb', 'a\n  \n', 'a\n \nb', '\u0001', '\u0085', '\u2028', '\ufeffa',
+    '\ud800', '🇭🇰 香港', '.5', '=', '-1', '+1', '12:30', '---', '...', 'a\n---\nb', '__proto__', '"', '\\',
+  ]; // prettier-ignore
+  test.each(texts)('%j', (text) => {
+    const value = { [text]: [text, { a: text }], plain: text };
+    expect(readYaml(writeYaml(value))).toEqual(value);
+    expect(readYaml(writeYaml(text))).toEqual(text);
+    if (text !== '__proto__') expect(load(writeYaml(value), { schema: YAML11_SCHEMA })).toEqual(value);
+  });
+});

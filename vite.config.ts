@@ -1,0 +1,54 @@
+import react from '@vitejs/plugin-react';
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { findBrowser } from './scripts/browser.mjs';
+
+const executablePath = findBrowser() ?? 'chromium';
+// Without these, Chromium looks for its maker's servers at every start.
+const args = ['--disable-background-networking', '--disable-component-update', '--disable-sync'];
+
+const dist = process.env.LUMVANE_DIST ?? 'dist';
+
+export default defineConfig({
+  ...(process.env.LUMVANE_DIST && { cacheDir: `${dist}/cache` }),
+  plugins: [react()],
+  build: { outDir: `${dist}/page`, target: 'es2023' },
+  worker: { format: 'es' },
+  // Its .wasm file is found beside the module, which pre-bundling would move.
+  optimizeDeps: { exclude: ['@jitl/quickjs-wasmfile-release-sync'] },
+  test: {
+    // Its files import each other without endings, which Node refuses.
+    server: { deps: { inline: ['@material/material-color-utilities'] } },
+    isolate: false, // one module graph per worker, not per file: see the pitfalls
+    projects: [
+      {
+        extends: true,
+        test: { name: 'logic', include: ['{src,host,bridge,values}/**/*.test.ts'], testTimeout: 20_000 },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'components',
+          setupFiles: 'src/components.setup.ts',
+          include: ['src/**/*.test.tsx'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath, args } }),
+            viewport: { width: 400, height: 800 },
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'e2e',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 20_000,
+        },
+      },
+    ],
+  },
+});
