@@ -67,10 +67,8 @@ export async function startServer(options: ServerOptions): Promise<Server> {
     if (route) return route(request, response);
     if (pathname === '/facts.json') return void response.end(JSON.stringify({ ...options.facts, token }));
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405, 'Not allowed');
-    const name = pathname === '/' ? '/index.html' : pathname;
-    const file = name.includes('..')
-      ? null
-      : await orNothing(readFile(join(options.page, decodeURIComponent(name))));
+    const name = pathname === '/' ? '/index.html' : decodeURIComponent(pathname);
+    const file = name.includes('..') ? null : await orNothing(readFile(join(options.page, name)));
     if (!file) return refuse(response, 404, 'Not found');
     const isPage = name.endsWith('.html');
     response.writeHead(200, {

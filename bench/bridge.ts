@@ -1,0 +1,64 @@
+/** The bridge against a bare WebSocket echo, both from Node. */
+import { WebSocket, WebSocketServer } from 'ws';
+import type { AddressInfo } from 'node:net';
+import { bridge } from '../bridge/client.ts';
+import { connectHost } from '../e2e/start-host.ts';
+import { compare, type Figure } from './figure.ts';
+
+export async function bridgeFigures(): Promise<Figure[]> {
+  const host = await connectHost();
+  const echo = await startEcho();
+  try {
+    const text = 'Lumvane 🇭🇰 '.repeat(330_000).slice(0, 5_000_000);
+    const small = JSON.stringify({ id: 1, call: 'phone.takeLink', args: [] });
+    await bridge.call('file.write', 'large', text);
+    const one = await compare(300, {
+      bridge: () => bridge.call('phone.takeLink'),
+      echo: () => echo.send(small),
+    });
+    const many = await compare(20, {
+      bridge: () => Promise.all(Array.from({ length: 1000 }, () => bridge.call('phone.takeLink'))),
+      echo: () => Promise.all(Array.from({ length: 1000 }, () => echo.send(small))),
+    });
+    const large = await compare(9, {
+      // To the host and back, without a disk in between.
+      bridge: () => bridge.call('channel.invoke', 'echo', 'echo', text).catch(() => {}),
+      echo: () => echo.send(text),
+    });
+    return [
+      { name: 'a small call, against a bare echo', value: one.bridge / one.echo, bound: 2 },
+      { name: '1000 calls at once, against bare echoes', value: many.bridge / many.echo, bound: 2.5 },
+      { name: '5 MB of text, against a bare echo', value: large.bridge / large.echo, bound: 4 },
+    ];
+  } finally {
+    echo.close();
+    await host.stop();
+  }
+}
+
+/** Answers come in order, so the oldest waiting call gets the next one. */
+async function startEcho() {
+  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
+  server.on('connection', (socket) =>
+    socket.on('message', (data, isBinary) => socket.send(data, { binary: isBinary })),
+  );
+  await new Promise((resolve) => server.once('listening', resolve));
+  const socket = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  await new Promise((resolve) => socket.once('open', resolve));
+  const waiting: (() => void)[] = [];
+  socket.on('message', (data: Buffer) => {
+    data.toString();
+    waiting.shift()?.();
+  });
+  return {
+    send: (text: string) =>
+      new Promise<void>((resolve) => {
+        waiting.push(resolve);
+        socket.send(text);
+      }),
+    close() {
+      socket.close();
+      server.close();
+    },
+  };
+}

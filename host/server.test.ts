@@ -1,0 +1,85 @@
+import { connect } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { bridge } from '../bridge/client.ts';
+import { connectHost, type TestHost } from '../e2e/start-host.ts';
+
+let host: TestHost;
+beforeAll(async () => void (host = await connectHost()));
+afterAll(() => host.stop());
+
+const opens = (address: string, origin: string) =>
+  new Promise<boolean>((resolve) => {
+    const socket = new WebSocket(address, { origin });
+    socket.once('open', () => (socket.close(), resolve(true)));
+    socket.once('error', () => resolve(false));
+  });
+
+test('only the page that this host served may connect', async () => {
+  const bridgeAddress = `${host.address.replace('http', 'ws')}/bridge?token=`;
+  const { token } = host.facts;
+  expect(await opens(bridgeAddress + token, host.address)).toBe(true);
+  expect(await opens(bridgeAddress + token, 'http://other.example')).toBe(false);
+  expect(await opens(bridgeAddress + token.replace(/./, '-'), host.address)).toBe(false);
+  expect(await opens(bridgeAddress, host.address)).toBe(false);
+});
+
+/** What no HTTP client would send. */
+const rawRequest = (text: string) =>
+  new Promise<string>((resolve) => {
+    const socket = connect(host.port, '127.0.0.1', () => socket.write(text));
+    let answer = '';
+    socket.on('data', (data) => (answer += data.toString()));
+    socket.on('close', () => resolve(answer));
+  });
+
+test.each([
+  [
+    'another name for this address',
+    'GET / HTTP/1.1\r\nHost: lumvane.example\r\nConnection: close\r\n\r\n',
+    '403',
+  ],
+  ['no name at all', 'GET / HTTP/1.0\r\n\r\n', '403'],
+  [
+    'the address //',
+    () => `GET // HTTP/1.1\r\nHost: 127.0.0.1:${host.port}\r\nConnection: close\r\n\r\n`,
+    '400',
+  ],
+  [
+    'a broken escape',
+    () => `GET /%ff HTTP/1.1\r\nHost: 127.0.0.1:${host.port}\r\nConnection: close\r\n\r\n`,
+    '400',
+  ],
+  [
+    'a file above the page',
+    () =>
+      `GET /assets/%2e%2e%2f%2e%2e%2fhost/main.js HTTP/1.1\r\nHost: 127.0.0.1:${host.port}\r\nConnection: close\r\n\r\n`,
+    '404',
+  ],
+  ['noise', 'noise\r\n\r\n', '400'],
+])('%s is refused, and the host goes on', async (_what, request, status) => {
+  expect(await rawRequest(typeof request === 'string' ? request : request())).toContain(`HTTP/1.1 ${status}`);
+  expect(await bridge.call('phone.takeLink')).toBeNull();
+});
+
+test('arguments of the wrong shape and unknown calls are refused by name', async () => {
+  const call = bridge.call as (...args: unknown[]) => Promise<unknown>;
+  const socket = new WebSocket(`${host.address.replace('http', 'ws')}/bridge?token=${host.facts.token}`, {
+    origin: host.address,
+  });
+  await new Promise((resolve) => socket.once('open', resolve));
+  const ask = (message: object) =>
+    new Promise<unknown>((resolve) => {
+      socket.once('message', (data: Buffer) => resolve(JSON.parse(data.toString())));
+      socket.send(JSON.stringify(message));
+    });
+  for (const message of [
+    { id: 1, call: 'file.read', args: [5] },
+    { id: 1, call: 'file.read', args: 'x' },
+    { id: 1, call: 'file.read', args: ['a', 0, null, 1] },
+    { id: 1, call: 'toString', args: [] },
+  ])
+    expect(await ask(message)).toMatchObject({ id: 1, error: { code: 'bad-argument' } });
+  socket.close();
+  await expect(call('file.stat', 'x')).resolves.toBeNull();
+});

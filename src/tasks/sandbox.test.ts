@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { runScript } from './sandbox.ts';
+
+test('a script changes the configuration, and long numbers survive it', async () => {
+  const config = { proxies: [{ name: 'A', password: 300000000000000001n }], mode: 'rule' };
+  const script = `function main(config) {
+    config.proxies[0].name += '!';
+    config.providers = Object.keys(config['proxy-providers']);
+    return config;
+  }`;
+  expect(await runScript(script, config)).toEqual({
+    proxies: [{ name: 'A!', password: 300000000000000001n }],
+    mode: 'rule',
+    'proxy-providers': {},
+    providers: [],
+  });
+});
+
+test.each([
+  ['throws', 'function main() { throw new Error("no such node") }', 'Error: no such node'],
+  ['has no main', 'const a = 1', "ReferenceError: 'main' is not defined"],
+  ['answers no object', 'function main() { return 5 }', 'must return'],
+  ['never ends', 'function main() { for (;;); }', 'still running after 0.2 seconds'],
+  ['calls itself for ever', 'function main(c) { return main(c) }', 'InternalError'],
+  [
+    'fills the memory',
+    'function main() { const a = []; for (;;) a.push("x".repeat(1e6) + a.length) }',
+    'InternalError: out of memory',
+  ],
+  ['looks for the app', 'function main() { return fetch("/") }', "ReferenceError: 'fetch' is not defined"],
+])('a script that %s ends with an error', async (what, script, message) => {
+  await expect(runScript(script, {}, what === 'never ends' ? 200 : undefined)).rejects.toThrow(message);
+});
