@@ -23,13 +23,18 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'logic', include: ['{src,host,bridge,values}/**/*.test.ts'], testTimeout: 20_000 },
+        test: {
+          name: 'logic',
+          setupFiles: 'src/tests.setup.ts',
+          include: ['{src,host,bridge,values}/**/*.test.ts'],
+          testTimeout: 20_000,
+        },
       },
       {
         extends: true,
         test: {
           name: 'components',
-          setupFiles: 'src/components.setup.ts',
+          setupFiles: ['src/tests.setup.ts', 'src/components.setup.ts'],
           include: ['src/**/*.test.tsx'],
           browser: {
             enabled: true,

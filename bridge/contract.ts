@@ -17,14 +17,14 @@ import {
 } from '../values/record.ts';
 
 export const bytes = kind<Uint8Array>({
-  read: (value) => (value instanceof Uint8Array ? value : fail('bytes', typeof value)),
+  read: (value) => (value instanceof Uint8Array ? value : fail('bytes', value)),
   write: (value) => value,
   text: (value) => `${value.length} bytes`,
 });
 
 const textOrBytes = kind<string | Uint8Array>({
   read: (value) =>
-    typeof value === 'string' || value instanceof Uint8Array ? value : fail('a text or bytes', typeof value),
+    typeof value === 'string' || value instanceof Uint8Array ? value : fail('a text or bytes', value),
   write: (value) => value,
   text: (value) => `${value.length}`,
 });
@@ -128,7 +128,7 @@ export const calls = {
   'phone.interfaces': call().answers<NetworkInterface[]>(),
   /** Puts a file of the home folder into the user's download folder. Answers its path, or nothing when refused. */
   'phone.saveFile': call(text, text).answers<string | null>(),
-  /** The link that opened the app, once. */
+  /** The latest link that opened the app, once. */
   'phone.takeLink': call().answers<string | null>(),
 };
 
@@ -137,8 +137,8 @@ export interface Events {
   'channel.event': { channel: string; method: string; argument: unknown };
   /** The kinds of network in use have changed. */
   'phone.connections': string[];
-  /** A link asks the app to open it. */
-  'phone.link': string;
+  /** A link waits for `phone.takeLink`. */
+  'phone.link': null;
 }
 
 export type Calls = typeof calls;

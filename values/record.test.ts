@@ -54,6 +54,9 @@ test.each([
   [{ id: 1, names: ['a', 1] }, 'names', 'expected a text, got 1'],
   [{ id: 1, inner: 5 }, 'inner', 'expected an object for TestInner, got 5'],
   [{ id: 1, on: 1 }, 'on', 'expected true or false, got 1'],
+  [{ id: 1, on: 'hidden' }, 'on', 'expected true or false, got a text'],
+  [{ id: 1, password: 12345 }, 'password', 'this secret cannot be read'],
+  [{ id: 1, span: Infinity }, 'span', 'expected a number, got Infinity'],
 ])('a damaged document names the place: %j', (source, path, message) => {
   expect(() => Sample.read(source)).toThrowError(expect.objectContaining({ path, message }) as Error);
 });
@@ -64,4 +67,9 @@ test('equality asks for kind and content; sets and maps have no order', () => {
   expect(equal(a, b)).toBe(true);
   expect(equal(a, { ...b, names: ['a'] })).toBe(false);
   expect(equal(Inner(), { ...Inner(), $kind: 'Other' })).toBe(false);
+});
+
+test('an id has 64 bits at most', () => {
+  expect(int64.read(2n ** 63n - 1n)).toBe(2n ** 63n - 1n);
+  expect(() => int64.read(2n ** 63n)).toThrow('expected a number with all its digits');
 });

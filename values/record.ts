@@ -40,7 +40,22 @@ export class ReadError extends Error {
 }
 
 export function fail(wanted: string, json: unknown): never {
-  throw new ReadError(`expected ${wanted}, got ${textOf(json).slice(0, 80)}`);
+  throw new ReadError(`expected ${wanted}, got ${shown(json)}`);
+}
+
+/** Texts, lists and objects may hold a secret, so messages only say what they are. */
+function shown(json: unknown): string {
+  if (typeof json === 'string') return 'a text';
+  if (Array.isArray(json)) return 'a list';
+  return isObject(json) ? 'an object' : textOf(json);
+}
+
+function readSecretly<T>(read: (json: unknown) => T, json: unknown): T {
+  try {
+    return read(json);
+  } catch {
+    throw new ReadError('this secret cannot be read');
+  }
 }
 
 /** Defaults are shared by all records, so nobody may change them. */
@@ -65,7 +80,7 @@ export function kind<T>(core: Core<T>): Kind<T> {
         },
       }),
     as: (key) => change({ key }),
-    secret: () => change({ isSecret: true }),
+    secret: () => change({ isSecret: true, read: (json) => readSecretly(core.read, json) }),
     reading: (read) => change({ read }),
   };
 }
@@ -84,19 +99,22 @@ export const bool = kind<boolean>({
   write: same,
   text: String,
 });
+
+const finite = (json: unknown): number =>
+  (typeof json === 'number' && Number.isFinite(json)) || typeof json === 'bigint'
+    ? Number(json)
+    : fail('a number', json);
+
 /** A whole number up to 2^53: ports, counts, delays, bytes. */
 export const int = kind<number>({
-  read: (json) =>
-    typeof json === 'number' || typeof json === 'bigint'
-      ? Math.trunc(Number(json)) + 0
-      : fail('a number', json),
+  read: (json) => Math.trunc(finite(json)) + 0,
   write: same,
   text: String,
 });
 /** A 64-bit whole number, exact in every digit: identifiers. */
 export const int64 = kind<bigint>({
   read: (json) =>
-    typeof json === 'bigint'
+    typeof json === 'bigint' && BigInt.asIntN(64, json) === json
       ? json
       : typeof json === 'number' && Math.abs(json) < 2 ** 53
         ? BigInt(Math.trunc(json))
@@ -105,8 +123,7 @@ export const int64 = kind<bigint>({
   text: String,
 });
 export const real = kind<number>({
-  read: (json) =>
-    typeof json === 'number' || typeof json === 'bigint' ? Number(json) : fail('a number', json),
+  read: finite,
   write: same,
   text: (value) => (Object.is(value, -0) ? '-0.0' : String(value).replace(/^-?\d+$/, '$&.0')),
 });
@@ -165,9 +182,9 @@ export function choice<const M extends string>(
       read(json) {
         if (json == null) throw new ReadError(`A value must be provided. Supported values: ${all()}`);
         const member = byWire.get(json);
-        if (member === undefined)
-          throw new ReadError(`\`${textOf(json)}\` is not one of the supported values: ${all()}`);
-        return member;
+        if (member !== undefined) return member;
+        const given = typeof json === 'string' ? json : shown(json);
+        throw new ReadError(`\`${given}\` is not one of the supported values: ${all()}`);
       },
       write: (member) => wire[member],
       text: (member) => `${name}.${member}`,

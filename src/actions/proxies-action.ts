@@ -1,0 +1,117 @@
+/** Reloads the groups, switches a group's proxy, tests delays and refreshes providers. */
+import { commonPrint } from '../common/app-log.ts';
+import { action, Action } from '../common/atoms.ts';
+import { firstNonBlank } from '../common/collections.ts';
+import { debouncer, retry } from '../common/timing.ts';
+import { coreController } from '../core/core-controller.ts';
+import { Delay, updatingProviderKey, type ExternalProvider, type Group } from '../models/proxies.ts';
+import { selectedMapProvider } from '../providers/current-profile.ts';
+import {
+  DelayDataSource,
+  delayDataSourceProvider,
+  groupsProvider,
+  Providers,
+  realSelectedProxyStateProvider,
+  realTestUrlProvider,
+} from '../providers/proxies.ts';
+import { CheckIpNum } from '../providers/running.ts';
+import { isUpdatingProvider } from '../providers/screen-state.ts';
+import { appSettingProvider, proxiesStyleSettingProvider } from '../providers/settings.ts';
+import { ComputeGroupsState } from '../models/task-data.ts';
+import { toGroups } from '../tasks/groups.ts';
+import { changeCurrentProfile } from './change-current-profile.ts';
+
+class ProxiesAction extends Action {
+  readonly #reload = debouncer();
+  readonly #change = debouncer();
+  readonly #results: Delay[] = [];
+
+  async updateGroups(): Promise<void> {
+    commonPrint.log('updateGroups');
+    try {
+      // Right after a set-up the core may not have its proxies yet.
+      const isEmpty = (groups: Group[]) => groups.length === 0;
+      this.set(groupsProvider, await retry(() => this.#loadGroups(), isEmpty));
+    } catch (error) {
+      commonPrint.log(`updateGroups error: ${String(error)}`, 'warning');
+      this.set(groupsProvider, []);
+    }
+  }
+
+  updateGroupsDebounce(): void {
+    this.#reload.call(() => this.updateGroups());
+  }
+
+  async #loadGroups(): Promise<Group[]> {
+    const proxiesData = await coreController.getProxies();
+    return toGroups(
+      ComputeGroupsState({
+        proxiesData,
+        sortType: this.get(proxiesStyleSettingProvider).sortType,
+        delayMap: this.get(delayDataSourceProvider),
+        selectedMap: this.get(selectedMapProvider),
+        defaultTestUrl: this.get(appSettingProvider).testUrl,
+      }),
+    );
+  }
+
+  changeProxyDebounce(group: string, proxy: string): void {
+    this.#change.call(async () => {
+      await this.changeProxy(group, proxy);
+      this.updateGroupsDebounce();
+    });
+  }
+
+  /** An empty proxy leaves the choice to the group. */
+  async changeProxy(group: string, proxy: string): Promise<void> {
+    await coreController.changeProxy(group, proxy);
+    if (this.get(appSettingProvider).closeConnections) await coreController.closeConnections();
+    else await coreController.resetConnections();
+    this.set(CheckIpNum.add);
+  }
+
+  /** Tests the proxies that the given ones, perhaps groups, lead to. */
+  async proxyDelayTest(names: readonly string[], testUrl: string | null): Promise<void> {
+    const tested = names.map((name) => this.#testedProxy(name, testUrl)).filter(({ name }) => name !== '');
+    this.set(DelayDataSource.setDelay, ...tested.map((proxy) => Delay({ ...proxy, value: 0 })));
+    await Promise.all(
+      tested.map(async ({ name, url }) => this.setDelay(await coreController.getDelay(url, name))),
+    );
+  }
+
+  #testedProxy(group: string, givenUrl: string | null) {
+    const { proxyName, testUrl } = this.get(realSelectedProxyStateProvider(group));
+    return { name: proxyName, url: firstNonBlank(testUrl, this.get(realTestUrlProvider(givenUrl))) };
+  }
+
+  /** Results come in bursts; those of one moment are shown together. */
+  setDelay(delay: Delay): void {
+    if (this.#results.push(delay) > 1) return;
+    setTimeout(() => this.set(DelayDataSource.setDelay, ...this.#results.splice(0)), 30);
+  }
+
+  /** Answers an empty text, or why the provider could not be refreshed. */
+  async updateProvider({ name }: ExternalProvider): Promise<string> {
+    const isUpdating = isUpdatingProvider(updatingProviderKey(name));
+    this.set(isUpdating, true);
+    try {
+      const problem = await coreController.updateExternalProvider(name);
+      if (!problem) this.set(Providers.setProvider, await coreController.getExternalProvider(name));
+      return problem;
+    } finally {
+      this.set(isUpdating, false);
+    }
+  }
+
+  updateCurrentGroupName(name: string): void {
+    changeCurrentProfile(this, (profile) =>
+      profile.currentGroupName === name ? profile : { ...profile, currentGroupName: name },
+    );
+  }
+
+  updateCurrentUnfoldSet(unfoldSet: ReadonlySet<string>): void {
+    changeCurrentProfile(this, (profile) => ({ ...profile, unfoldSet }));
+  }
+}
+
+export const proxiesActionProvider = action(ProxiesAction);

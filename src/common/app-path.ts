@@ -1,0 +1,43 @@
+import { host } from '../../bridge/client.ts';
+import { timestampId } from './ids.ts';
+
+const inHome = (path: string) => `${host.facts.home}/${path}`;
+
+/** Where the app's files lie. Nothing is created by asking. */
+export const appPath = {
+  get home() {
+    return host.facts.home;
+  },
+  get config() {
+    return inHome('config.yaml');
+  },
+  get database() {
+    return inHome('database.sqlite');
+  },
+  get backup() {
+    return inHome('backup.zip');
+  },
+  /** Folder of the unpacked archive during a restore. */
+  get restore() {
+    return inHome('restore');
+  },
+  get profiles() {
+    return inHome('profiles');
+  },
+  profile: (id: bigint) => inHome(`profiles/${id}.yaml`),
+  /** Folder of the provider files of all profiles. */
+  get providers() {
+    return inHome('profiles/providers');
+  },
+  profileProviders: (id: bigint) => inHome(`profiles/providers/${id}`),
+  get scripts() {
+    return inHome('scripts');
+  },
+  script: (id: bigint) => inHome(`scripts/${id}.js`),
+  /** Emptied when the host starts. */
+  get temporary() {
+    return inHome('temporary');
+  },
+  /** A new path at each call. */
+  temporaryFile: () => inHome(`temporary/temp${timestampId()}`),
+};

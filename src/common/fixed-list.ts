@@ -1,0 +1,16 @@
+/** Keeps only its newest items, the oldest first. It never changes: `with` gives a new list. */
+export class FixedList<T> {
+  readonly list: readonly T[];
+
+  /** A `maxLength` of 0 sets no bound. */
+  constructor(
+    readonly maxLength = 0,
+    list: readonly T[] = [],
+  ) {
+    this.list = maxLength > 0 ? list.slice(-maxLength) : list;
+  }
+
+  with(...items: T[]): FixedList<T> {
+    return new FixedList(this.maxLength, [...this.list, ...items]);
+  }
+}

@@ -1,0 +1,168 @@
+/** Every HTTP request of the app: direct or through a proxy, with limits of time, and failures that have names. */
+import { bridge } from '../../../bridge/client.ts';
+import {
+  BridgeError,
+  HttpLimits,
+  HttpRequest,
+  type BridgeErrorCode,
+  type HttpHead,
+} from '../../../bridge/contract.ts';
+
+export type HttpFailureKind = BridgeErrorCode | 'bad-status';
+
+export class HttpFailure extends Error {
+  override readonly name = 'HttpFailure';
+  constructor(
+    readonly kind: HttpFailureKind,
+    message: string,
+    /** Of a bad answer. */
+    readonly status: number | null = null,
+  ) {
+    super(message);
+  }
+
+  /** No connection was made, so sending the request again cannot do anything twice. */
+  get neverSent(): boolean {
+    return this.kind === 'unreachable' || this.kind === 'connect-timeout';
+  }
+}
+
+/** Called with the bytes received so far, and with the whole size where the server tells it. */
+export type Progress = (received: number, total: number | null) => void;
+type Headers = Iterable<readonly [name: string, value: string]>;
+
+export interface HttpSending {
+  method?: string;
+  url: string;
+  headers?: Headers;
+  body?: string | Uint8Array | null;
+  /** In place of those of this `Http`. */
+  limits?: HttpLimits;
+  signal?: AbortSignal | undefined;
+}
+
+export interface HttpOptions {
+  /** Address of an HTTP proxy. 127.0.0.1 is always reached without it. */
+  proxy?: string | null;
+  /** Sent with each request that has none of the same name. */
+  headers?: Headers;
+  limits?: HttpLimits;
+}
+
+/** A server that falls silent fails the request. Its whole time has no limit. */
+const patience = HttpLimits({ connect: 60_000, send: 60_000, silence: 60_000 });
+
+export class Http {
+  constructor(readonly options: HttpOptions = {}) {}
+
+  /** Answers every status, as soon as the head of the answer is there. Redirects are followed. */
+  async send({
+    method = 'GET',
+    url,
+    headers,
+    body = null,
+    limits,
+    signal,
+  }: HttpSending): Promise<HttpAnswer> {
+    const own = [...(headers ?? [])];
+    const names = new Set(own.map(([name]) => name.toLowerCase()));
+    const general = [...(this.options.headers ?? [])].filter(([name]) => !names.has(name.toLowerCase()));
+    const request = HttpRequest({
+      method,
+      url,
+      headers: [...general, ...own],
+      body,
+      proxy: this.options.proxy ?? null,
+      limits: limits ?? this.options.limits ?? patience,
+    });
+    const answer = await bridge.fetch(request, signal).catch(fail);
+    return new HttpAnswer(answer, answer.body);
+  }
+
+  /** The text at an address. Throws for a bad status. */
+  async text(url: string, signal?: AbortSignal): Promise<string> {
+    return (await this.#good(url, signal)).text();
+  }
+
+  /** The bytes at an address, with the headers that describe them. Throws for a bad status. */
+  async file(url: string, signal?: AbortSignal): Promise<{ bytes: Uint8Array; answer: HttpAnswer }> {
+    const answer = await this.#good(url, signal);
+    return { bytes: await answer.bytes(), answer };
+  }
+
+  async #good(url: string, signal?: AbortSignal): Promise<HttpAnswer> {
+    const answer = await this.send({ url, signal });
+    if (answer.isGood) return answer;
+    await answer.cancel();
+    throw new HttpFailure('bad-status', `The server answered with status ${answer.status}`, answer.status);
+  }
+}
+
+/** The body can be read once, in one of three ways. */
+export class HttpAnswer {
+  readonly status: number;
+  /** After redirects. */
+  readonly url: string;
+  /** Names in lower case; a name may stand more than once. */
+  readonly headers: HttpHead['headers'];
+  readonly #body: ReadableStream<Uint8Array<ArrayBuffer>>;
+
+  constructor(head: HttpHead, body: ReadableStream<Uint8Array<ArrayBuffer>>) {
+    this.status = head.status;
+    this.url = head.url;
+    this.headers = head.headers;
+    this.#body = body;
+  }
+
+  get isGood(): boolean {
+    return this.status >= 200 && this.status < 300;
+  }
+
+  /** The first value of a header. */
+  header(name: string): string | null {
+    return this.headers.find(([each]) => each === name.toLowerCase())?.[1] ?? null;
+  }
+
+  /** The body piece by piece, fetched no faster than it is read. Leaving the loop closes the connection. */
+  async *pieces(progress?: Progress): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+    const reader = this.#body.getReader();
+    const total = this.#size();
+    let received = 0;
+    try {
+      for (;;) {
+        const { done, value } = await reader.read().catch(fail);
+        if (done) return;
+        received += value.length;
+        progress?.(received, total);
+        yield value;
+      }
+    } finally {
+      await reader.cancel().catch(() => {});
+    }
+  }
+
+  async bytes(progress?: Progress): Promise<Uint8Array<ArrayBuffer>> {
+    const pieces: Uint8Array<ArrayBuffer>[] = [];
+    for await (const piece of this.pieces(progress)) pieces.push(piece);
+    return new Uint8Array(await new Blob(pieces).arrayBuffer());
+  }
+
+  async text(): Promise<string> {
+    return new TextDecoder().decode(await this.bytes());
+  }
+
+  /** Closes the connection of an answer that nobody wants to read. */
+  async cancel(): Promise<void> {
+    await this.#body.cancel();
+  }
+
+  /** A packed answer arrives unpacked, but tells the size of the packed one. */
+  #size(): number | null {
+    const length = Number(this.header('content-length') ?? NaN);
+    return Number.isFinite(length) && !this.header('content-encoding') ? length : null;
+  }
+}
+
+function fail(error: unknown): never {
+  throw error instanceof BridgeError ? new HttpFailure(error.code, error.message) : error;
+}

@@ -1,0 +1,93 @@
+/** A profile, and the usage that its provider reports. */
+import {
+  bool,
+  dateTime,
+  duration,
+  int,
+  int64,
+  map,
+  record,
+  set,
+  text,
+  type Of,
+} from '../../values/record.ts';
+import { snowflake } from '../common/ids.ts';
+import { OverwriteType } from './overwrite.ts';
+
+/** Bytes of the current period, and the expiry in seconds since 1970; 0 when there is none. */
+export const SubscriptionInfo = record('SubscriptionInfo', {
+  upload: int64.or(0n),
+  download: int64.or(0n),
+  total: int64.or(0n),
+  expire: int64.or(0n),
+});
+export type SubscriptionInfo = Of<typeof SubscriptionInfo>;
+
+/** Reads the header "subscription-userinfo", such as "upload=1; download=2; total=3; expire=4". */
+export function subscriptionFromHeader(value: string | null): SubscriptionInfo {
+  const parts = new Map<string, bigint>();
+  for (const part of value?.split(';') ?? []) {
+    const [key = '', digits = ''] = part.trim().split('=');
+    parts.set(key, wholeNumber(digits));
+  }
+  const part = (key: string) => parts.get(key) ?? 0n;
+  return SubscriptionInfo({
+    upload: part('upload'),
+    download: part('download'),
+    total: part('total'),
+    expire: part('expire'),
+  });
+}
+
+/** A 64-bit number in decimal or hexadecimal digits; 0 for anything else. */
+function wholeNumber(source: string): bigint {
+  const match = /^([+-]?)(0x[\da-f]+|\d+)$/i.exec(source.trim());
+  if (!match?.[2]) return 0n;
+  const size = BigInt(match[2]);
+  const value = match[1] === '-' ? -size : size;
+  const signed = BigInt.asIntN(64, value);
+  if (/^0x/i.test(match[2])) return size < 2n ** 64n ? signed : 0n;
+  return value === signed ? value : 0n;
+}
+
+/** Reads what the core reports of a proxy provider: the same with capital letters. */
+export function subscriptionFromCore(json: unknown): SubscriptionInfo | null {
+  return json === null ? null : { ...CoreSubscription.read(json), $kind: 'SubscriptionInfo' };
+}
+
+const CoreSubscription = record('CoreSubscription', {
+  upload: int64.or(0n).as('Upload'),
+  download: int64.or(0n).as('Download'),
+  total: int64.or(0n).as('Total'),
+  expire: int64.or(0n).as('Expire'),
+});
+
+export const Profile = record('Profile', {
+  id: int64,
+  label: text.or(''),
+  currentGroupName: text.or(null),
+  /** Empty for a profile that came from a file. */
+  url: text.or(''),
+  lastUpdateDate: dateTime.or(null),
+  /** In microseconds. */
+  autoUpdateDuration: duration,
+  subscriptionInfo: SubscriptionInfo.or(null),
+  autoUpdate: bool.or(true),
+  /** The picked proxy of each group. */
+  selectedMap: map(text).or(new Map()),
+  unfoldSet: set(text).or(new Set<string>()),
+  overwriteType: OverwriteType.or('standard'),
+  scriptId: int64.or(null),
+  order: int.or(null),
+});
+export type Profile = Of<typeof Profile>;
+
+const day = 86_400e6;
+
+export const newProfile = ({ label = '', url = '' }: { label?: string; url?: string } = {}): Profile =>
+  Profile({ id: snowflake.nextId(), label, url, autoUpdateDuration: day });
+
+export const displayLabel = ({ label, id }: Profile): string => label.trim() || String(id);
+
+/** Marks a running update of the profile. */
+export const updatingKey = (profile: Profile): string => `profile_${profile.id}`;

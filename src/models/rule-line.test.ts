@@ -1,0 +1,58 @@
+import { describe, expect, test } from 'vitest';
+import { fromRuleText, ruleLine } from './rule-line.ts';
+import { Rule, RuleAction, withOrderKey, type Rule as RuleType } from './rule.ts';
+
+test.each<[string, Partial<RuleType>]>([
+  ['', { ruleAction: 'DOMAIN', content: null, ruleTarget: 'DIRECT' }],
+  ['MATCH,DIRECT', { ruleAction: 'MATCH', content: 'DIRECT', ruleTarget: 'DIRECT' }],
+  ['MATCH,old,DIRECT', { ruleAction: 'MATCH', content: 'DIRECT', ruleTarget: 'DIRECT' }],
+  ['IP-CIDR,10.0.0.0/8,DIRECT, no-resolve', { content: '10.0.0.0/8', ruleTarget: 'DIRECT', noResolve: true }],
+  ['GEOIP,CN,DIRECT,src,no-resolve', { content: 'CN', ruleTarget: 'DIRECT', src: true, noResolve: true }],
+  [
+    'RULE-SET,mine,PROXY',
+    { ruleAction: 'RULE_SET', ruleProvider: 'mine', content: null, ruleTarget: 'PROXY' },
+  ],
+  ['SUB-RULE,(NETWORK,tcp),sub1', { content: '(NETWORK,tcp)', subRule: 'sub1', ruleTarget: null }],
+  ['PROCESS-NAME,src,PROXY', { content: 'src', ruleTarget: 'PROXY', src: false }],
+  ['domain-suffix,example.org,PROXY', { ruleAction: 'DOMAIN', content: 'example.org', ruleTarget: 'PROXY' }],
+  ['DOMAIN,example.org', { content: 'example.org', ruleTarget: 'example.org' }],
+])('%s', (line, rule) => expect(fromRuleText(line, 1n)).toMatchObject(rule));
+
+test('a line without a target is refused', () => {
+  for (const line of ['DIRECT', 'src', ',,', ' '])
+    expect(() => fromRuleText(line, 1n)).toThrow('has no target');
+});
+
+describe('a line becomes a rule and the same line again', () => {
+  const special: Partial<Record<RuleAction, string>> = {
+    MATCH: 'MATCH,Auto',
+    AND: 'AND,((DOMAIN,a.example),(OR,((NETWORK,UDP),(IP-CIDR,10.0.0.0/8,no-resolve)))),REJECT',
+    OR: 'OR,((DOMAIN-REGEX,^(a|b){1,3}$),(DST-PORT,80)),Auto',
+    NOT: 'NOT,((SRC-IP-CIDR,10.0.0.0/8)),Auto',
+    SUB_RULE: 'SUB-RULE,(OR,((NETWORK,TCP),(NETWORK,UDP))),more',
+    DOMAIN_REGEX: String.raw`DOMAIN-REGEX,^ads?\(\d{1,3}, ,[,)]src,Auto`,
+    IP_CIDR6: 'IP-CIDR6,2001:db8::/32,Auto,no-resolve',
+    RULE_SET: 'RULE-SET,no-resolve,Auto,src,no-resolve',
+  };
+  test.each(RuleAction.names)('%s', (action) => {
+    const line = special[action] ?? `${action.replaceAll('_', '-')},some content,🇭🇰 Hong Kong`;
+    const rule = fromRuleText(line);
+    expect(rule.ruleAction).toBe(action);
+    expect(ruleLine(rule)).toBe(line);
+  });
+});
+
+test('an absent part is an empty text; flags are written only where the core knows them', () => {
+  const flags = { src: true, noResolve: true };
+  expect(ruleLine(Rule({ id: 1n, ruleAction: 'DOMAIN', ...flags }))).toBe('DOMAIN,,');
+  expect(ruleLine(Rule({ id: 1n, ruleAction: 'IP_ASN', content: '1', ruleTarget: 'A', ...flags }))).toBe(
+    'IP-ASN,1,A,src,no-resolve',
+  );
+});
+
+test('only a rule without a place gets one before the first', () => {
+  const rule = Rule({ id: 1n, ruleAction: 'MATCH' });
+  expect(withOrderKey(rule, null).order).toBe('a0');
+  expect(String(withOrderKey({ ...rule, order: '' }, 'a0').order) < 'a0').toBe(true);
+  expect(withOrderKey({ ...rule, order: 'b00' }, 'a0').order).toBe('b00');
+});

@@ -1,0 +1,83 @@
+/** The global rules, and what a profile adds to them, switches off or replaces them with. */
+import { atomFamily } from 'jotai-family';
+import { rulesDao, type RuleList } from '../../database/rules-dao.ts';
+import type { RuleScene } from '../../models/overwrite.ts';
+import type { Rule } from '../../models/rule.ts';
+import {
+  moveWithKey,
+  replaceOrInsert,
+  storedList,
+  storedValue,
+  writeThrough,
+  type ListChange,
+} from './stored-list.ts';
+
+export const globalRulesProvider = storedList(() => rulesDao.globalRules());
+
+/** By profile. */
+export const profileAddedRulesProvider = atomFamily((id: bigint) =>
+  storedList(() => rulesDao.addedRules(id)),
+);
+export const profileCustomRulesProvider = atomFamily((id: bigint) =>
+  storedList(() => rulesDao.customRules(id)),
+);
+export const customRulesCountProvider = atomFamily((id: bigint) =>
+  storedValue(() => rulesDao.customRulesCount(id)),
+);
+export const profileDisabledRuleIdsProvider = atomFamily((id: bigint) =>
+  storedList(() => rulesDao.disabledRuleIds(id)),
+);
+
+export const GlobalRules = {
+  putRule: writeThrough(globalRulesProvider, (rules, rule: Rule) => put(rules, rule, null)),
+  deleteRules: writeThrough(globalRulesProvider, (rules, ids: readonly bigint[]) => remove(rules, ids)),
+  /** Moves a rule before the one that stands at `to`. */
+  reorder: writeThrough(globalRulesProvider, (rules, from: number, to: number) =>
+    move(rules, from, to, null),
+  ),
+};
+
+/** The same changes for a list of one profile. */
+const changesOf = (list: typeof profileAddedRulesProvider, scene: RuleScene) => ({
+  putRule: writeThrough(list, (rules, profileId: bigint, rule: Rule) =>
+    put(rules, rule, { profileId, scene }),
+  ),
+  deleteRules: writeThrough(list, (rules, _profileId: bigint, ids: readonly bigint[]) => remove(rules, ids)),
+  reorder: writeThrough(list, (rules, profileId: bigint, from: number, to: number) =>
+    move(rules, from, to, { profileId, scene }),
+  ),
+});
+export const ProfileAddedRules = changesOf(profileAddedRulesProvider, 'added');
+export const ProfileCustomRules = changesOf(profileCustomRulesProvider, 'custom');
+
+export const ProfileDisabledRuleIds = {
+  disableRule: writeThrough(profileDisabledRuleIdsProvider, (ids, profileId: bigint, id: bigint) => ({
+    items: ids.includes(id) ? ids : [...ids, id],
+    write: () => rulesDao.putDisabledLink(profileId, id),
+  })),
+  enableRule: writeThrough(profileDisabledRuleIdsProvider, (ids, profileId: bigint, id: bigint) => ({
+    items: ids.filter((other) => other !== id),
+    write: () => rulesDao.deleteDisabledLink(profileId, id),
+  })),
+};
+
+/** A new rule comes first, unless it brings its own order key. */
+function put(rules: readonly Rule[], rule: Rule, list: RuleList | null): ListChange<Rule> {
+  const known = rules.find(({ id }) => id === rule.id);
+  if (known || rule.order) {
+    const placed = { ...rule, order: rule.order ?? known?.order ?? null };
+    return { items: replaceOrInsert(rules, placed, 'first'), write: () => rulesDao.putRule(placed, list) };
+  }
+  const { items, changed } = moveWithKey([rule, ...rules], 0, 0);
+  return { items, write: () => rulesDao.putRule(rule, list, changed) };
+}
+
+const remove = (rules: readonly Rule[], ids: readonly bigint[]): ListChange<Rule> => {
+  const removed = new Set(ids);
+  return { items: rules.filter(({ id }) => !removed.has(id)), write: () => rulesDao.deleteRules(ids) };
+};
+
+function move(rules: readonly Rule[], from: number, to: number, list: RuleList | null): ListChange<Rule> {
+  const { items, changed } = moveWithKey(rules, from, to);
+  return { items, write: () => rulesDao.setOrder(changed, list) };
+}

@@ -1,0 +1,88 @@
+/** Groups, delays and providers as the core reports them, and what follows for each proxy. */
+import { atom } from 'jotai';
+import { atomFamily, atomTree } from 'jotai-family';
+import { derived, holder } from '../common/atoms.ts';
+import { firstNonBlank } from '../common/collections.ts';
+import { computeRealSelectedProxyState, currentSelectedName } from '../models/picked-proxy.ts';
+import { GroupType, type Delay, type ExternalProvider, type Group } from '../models/proxies.ts';
+import { selectedMapProvider } from './current-profile.ts';
+import { appSettingProvider } from './settings.ts';
+
+export const groupsProvider = holder<readonly Group[]>([]);
+
+export const providersProvider = holder<readonly ExternalProvider[]>([]);
+export const Providers = {
+  /** Takes the place of the provider of the same name; a new one is not added. */
+  setProvider: atom(null, (get, set, provider: ExternalProvider | null) => {
+    const all = get(providersProvider);
+    const index = all.findIndex(({ name }) => name === provider?.name);
+    if (provider && index >= 0) set(providersProvider, all.with(index, provider));
+  }),
+};
+
+/** By test address and proxy. Absent: never tested; 0: a test is running; -1: it failed. */
+export type DelayMap = ReadonlyMap<string, ReadonlyMap<string, number | null>>;
+export const delayDataSourceProvider = holder<DelayMap>(new Map());
+export const DelayDataSource = {
+  /** Takes all results of a burst at once, since each call tells every card. */
+  setDelay: atom(null, (get, set, ...delays: Delay[]) => {
+    const before = get(delayDataSourceProvider);
+    const changed = delays.filter(({ url, name, value }) => before.get(url)?.get(name) !== value);
+    if (changed.length === 0) return;
+    const all = new Map(before);
+    for (const url of new Set(changed.map((delay) => delay.url))) {
+      const ofUrl = changed.filter((delay) => delay.url === url);
+      all.set(
+        url,
+        new Map([...(before.get(url) ?? []), ...ofUrl.map(({ name, value }) => [name, value] as const)]),
+      );
+    }
+    set(delayDataSourceProvider, all);
+  }),
+};
+
+const groupsByNameProvider = atom((get) => new Map(get(groupsProvider).map((group) => [group.name, group])));
+const groupProvider = atomFamily((name: string) =>
+  derived((get) => get(groupsByNameProvider).get(name) ?? null),
+);
+
+/** The stored pick of a group. */
+export const proxyNameProvider = atomFamily((group: string) =>
+  derived((get) => get(selectedMapProvider).get(group) ?? null),
+);
+
+/** The member that a group shows as picked. */
+export const selectedProxyNameProvider = atomFamily((name: string) =>
+  derived((get) => {
+    const group = get(groupProvider(name));
+    return group && currentSelectedName(group, get(proxyNameProvider(name)) ?? '');
+  }),
+);
+
+/** The proxy that is reached in the end, through nested groups. */
+export const realSelectedProxyStateProvider = atomFamily((name: string) =>
+  derived((get) => computeRealSelectedProxyState(name, get(groupsByNameProvider), get(selectedMapProvider))),
+);
+
+const defaultTestUrlProvider = derived((get) => get(appSettingProvider).testUrl);
+export const realTestUrlProvider = atomFamily((url: string | null) =>
+  derived((get) => firstNonBlank(url, get(defaultTestUrlProvider))),
+);
+
+export const delayProvider = atomTree(([proxy, testUrl]: readonly [name: string, testUrl: string | null]) =>
+  derived((get): number | null => {
+    const { proxyName, testUrl: ownUrl } = get(realSelectedProxyStateProvider(proxy));
+    const url = firstNonBlank(ownUrl, get(realTestUrlProvider(testUrl)));
+    return get(delayDataSourceProvider).get(url)?.get(proxyName) ?? null;
+  }),
+);
+
+const isGroupType = (type: string) => (GroupType.names as readonly string[]).includes(type);
+
+/** What a card says below a proxy's name: its type, and of a group also where it leads. */
+export const proxyDescProvider = atomTree(([name, type]: readonly [name: string, type: string]) =>
+  derived((get) => {
+    if (!isGroupType(type) || !get(groupProvider(name))) return type;
+    return `${type}(${get(realSelectedProxyStateProvider(name)).proxyName || '*'})`;
+  }),
+);

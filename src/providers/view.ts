@@ -1,0 +1,34 @@
+/** Size and layout of the window, light or dark, and the size of text. */
+import { derived, holder } from '../common/atoms.ts';
+import { clampTextScale } from '../theme/typography.ts';
+import { systemBrightnessProvider, type Brightness } from './device.ts';
+import { appSettingProvider, themeSettingProvider } from './settings.ts';
+
+export type ViewMode = 'mobile' | 'laptop' | 'desktop';
+
+export const viewSizeProvider = holder<{ width: number; height: number }>({ width: 0, height: 0 });
+/** Width of the rail beside the pages. */
+export const sideWidthProvider = holder(0);
+
+const viewWidthProvider = derived((get) => get(viewSizeProvider).width);
+export const viewModeProvider = derived((get): ViewMode => {
+  const width = get(viewWidthProvider);
+  return width <= 600 ? 'mobile' : width <= 840 ? 'laptop' : 'desktop';
+});
+export const isMobileViewProvider = derived((get) => get(viewModeProvider) === 'mobile');
+export const contentWidthProvider = derived((get) => get(viewWidthProvider) - get(sideWidthProvider));
+
+export const currentBrightnessProvider = derived((get): Brightness => {
+  const { themeMode } = get(themeSettingProvider);
+  return themeMode === 'system' ? get(systemBrightnessProvider) : themeMode;
+});
+
+export const textScaleProvider = derived((get) => {
+  const { enable, scale } = get(themeSettingProvider).textScale;
+  return clampTextScale(enable ? scale : 1);
+});
+
+export const dashboardStateProvider = derived((get) => ({
+  dashboardWidgets: get(appSettingProvider).dashboardWidgets,
+  contentWidth: get(contentWidthProvider),
+}));

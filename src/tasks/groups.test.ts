@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { parseJson } from '../../values/exact-json.ts';
+import { ProxiesData } from '../models/proxies.ts';
+import type { ProxiesSortType } from '../models/settings.ts';
+import { ComputeGroupsState } from '../models/task-data.ts';
+import { toGroups } from './groups.ts';
+
+const url = 'https://test.example';
+const answer = `{"all":["GLOBAL","Pick","Auto"],"proxies":{
+  "DIRECT":{"name":"DIRECT","type":"Direct"},
+  "b":{"name":"b","type":"Socks5"},"a":{"name":"a","type":"Http"},"C":{"name":"C","type":"Http"},
+  "constructor":{"name":"constructor","type":"Http"},
+  "GLOBAL":{"name":"GLOBAL","type":"Selector","now":"Pick","all":["Pick","gone","DIRECT"],"hidden":false},
+  "Pick":{"name":"Pick","type":"Selector","now":"b","all":["Auto","b","a","C","constructor"],"hidden":true,"icon":"i"},
+  "Auto":{"name":"Auto","type":"URLTest","now":"a","all":["a"],"hidden":false,"testUrl":"${url}/own"}}}`;
+
+const groups = (sortType: ProxiesSortType, delays: [string, [string, number][]][] = []) =>
+  toGroups(
+    ComputeGroupsState({
+      proxiesData: ProxiesData.read(parseJson(answer)),
+      sortType,
+      delayMap: new Map(delays.map(([at, values]) => [at, new Map(values)])),
+      selectedMap: new Map(),
+      defaultTestUrl: url,
+    }),
+  );
+const members = (...given: Parameters<typeof groups>) => groups(...given)[1]?.all.map(({ name }) => name);
+
+test('groups come in the order of the core, with the members that exist', () => {
+  expect(
+    groups('none').map(({ name, hidden, icon, testUrl, now }) => [name, hidden, icon, testUrl, now]),
+  ).toEqual([
+    ['GLOBAL', false, '', null, 'Pick'],
+    ['Pick', true, 'i', null, 'b'],
+    ['Auto', false, '', `${url}/own`, 'a'],
+  ]);
+  expect(groups('none')[0]?.all.map(({ name }) => name)).toEqual(['Pick', 'DIRECT']);
+});
+
+test('members are sorted by name or by the delay of the proxy they lead to', () => {
+  expect(members('none')).toEqual(['Auto', 'b', 'a', 'C', 'constructor']);
+  expect(members('name')).toEqual(['Auto', 'C', 'a', 'b', 'constructor']);
+  const delays: [string, [string, number][]][] = [
+    [url, [['a', 120], ['b', -1], ['constructor', 35]]], // prettier-ignore
+    [`${url}/own`, [['a', 50]]],
+  ];
+  expect(members('delay', delays)).toEqual(['constructor', 'Auto', 'a', 'C', 'b']);
+});
