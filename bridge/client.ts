@@ -15,7 +15,7 @@ import {
   type Part,
   type StreamName,
 } from './contract.ts';
-import { answerOnScreen } from './phone-screen.ts';
+import { answerOnScreen } from './screen-calls.ts';
 
 /** What the bridge needs of a WebSocket class: the browser's own, or the one that tests in Node hand over. */
 type SocketClass = new (

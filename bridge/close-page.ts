@@ -1,0 +1,15 @@
+/** What a phone does when an app ends: the app is gone, and its icon starts it anew. */
+import { element } from './draw.ts';
+
+/** A page cannot close itself, so it gives way to one without the app. All that still waited in it ends. */
+export function closePage(): void {
+  const icon = element('a', 'color:#fff;font:16px system-ui', 'Open Lumvane');
+  icon.href = location.origin;
+  const body = element(
+    'body',
+    'margin:0;height:100dvh;display:grid;place-content:center;background:linear-gradient(#3b4a7a,#7a5c8e)',
+    icon,
+  );
+  const page = new Blob(['<!doctype html><title>Lumvane</title>', body.outerHTML], { type: 'text/html' });
+  location.replace(URL.createObjectURL(page));
+}

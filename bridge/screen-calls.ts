@@ -1,0 +1,70 @@
+/** The calls of the native channels that need a screen: what the phone itself would show around the app. */
+import { drawAbove, element } from './draw.ts';
+
+/** Answers these calls; nothing for all others, which go to the host. */
+export function answerOnScreen(channel: string, method: string, argument: unknown): unknown {
+  if (channel !== 'com.tarnwell.brask/app') return null;
+  switch (method) {
+    case 'moveTaskToBack':
+      return coverApp();
+    case 'openAppSettings':
+    case 'openBatteryOptimizationSettings':
+      return window.open('/phone', '_blank') !== null;
+    case 'tip':
+      return showToast((argument as { message: string }).message);
+    default:
+      return null;
+  }
+}
+
+const coverId = 'phone-home-screen';
+
+/** Shows the phone's home screen with nothing but the app's icon, which brings the app back. */
+function coverApp(): true {
+  if (document.getElementById(coverId)) return true;
+  const icon = element(
+    'button',
+    'border:0;background:none;color:#fff;font:inherit;display:grid;gap:8px;justify-items:center;cursor:pointer',
+    element(
+      'span',
+      'width:64px;height:64px;border-radius:18px;background:#fff;color:#3b4a7a;font-size:36px;line-height:64px',
+      'L',
+    ),
+    'Lumvane',
+  );
+  const cover = drawAbove(
+    'dialog',
+    'inset:0;width:100vw;height:100dvh;max-width:none;max-height:none;padding:0;place-content:center;display:grid;background:linear-gradient(#3b4a7a,#7a5c8e)',
+    icon,
+  );
+  cover.id = coverId;
+  cover.addEventListener('close', () => {
+    cover.remove();
+    pretendHidden(false);
+  });
+  icon.addEventListener('click', () => cover.close());
+  pretendHidden(true);
+  return true;
+}
+
+/** The app learns that it is in the background, and back again, as in any browser. */
+function pretendHidden(isHidden: boolean): void {
+  for (const [name, value] of [
+    ['visibilityState', 'hidden'],
+    ['hidden', true],
+  ] as const)
+    // prettier-ignore
+    if (isHidden) Object.defineProperty(document, name, { value, configurable: true });
+    else Reflect.deleteProperty(document, name);
+  document.dispatchEvent(new Event('visibilitychange'));
+}
+
+function showToast(message: string): true {
+  const toast = drawAbove(
+    'output',
+    'inset:auto 16px 72px;width:fit-content;max-width:80vw;margin:auto;padding:10px 16px;border-radius:20px;background:#323232;color:#fff',
+    message,
+  );
+  setTimeout(() => toast.remove(), 2500);
+  return true;
+}

@@ -1,0 +1,134 @@
+/** One HTTP request with its answer, over a connection of its own. */
+import { addAbortSignal, Readable } from 'node:stream';
+import { Agent, ProxyAgent, type Dispatcher } from 'undici';
+import { BridgeError, type HttpRequest } from '../../bridge/contract.ts';
+
+export interface Exchange {
+  status: number;
+  headers: [name: string, value: string][];
+  /** As it was sent, packed or not. Whoever destroys it closes the connection. */
+  body: Readable;
+}
+
+const pieceSize = 64 * 1024;
+
+export function exchange(request: HttpRequest, url: URL, signal: AbortSignal): Promise<Exchange> {
+  const { limits } = request;
+  const agent = connectionFor(request, url);
+  let controller: Dispatcher.DispatchController | null = null;
+  let timer: NodeJS.Timeout | undefined;
+  /** Begins the next stage of the request and ends the one before. */
+  const allow = (milliseconds: number, code: 'connect-timeout' | 'send-timeout' | 'silence') => {
+    clearTimeout(timer);
+    if (milliseconds > 0)
+      timer = setTimeout(() => body.destroy(timeoutError(code, url, milliseconds)), milliseconds);
+  };
+  const body = new Readable({
+    read() {
+      allow(limits.silence, 'silence');
+      controller?.resume();
+    },
+    destroy(error, done) {
+      clearTimeout(timer);
+      void agent.destroy().catch(() => {});
+      done(error);
+    },
+  });
+  addAbortSignal(signal, body);
+
+  async function* pieces(content: Uint8Array) {
+    for (let start = 0; start < content.length; start += pieceSize) {
+      allow(limits.send, 'send-timeout');
+      yield content.subarray(start, start + pieceSize);
+    }
+    allow(limits.silence, 'silence');
+  }
+
+  return new Promise((resolve, reject) => {
+    body.on('error', reject);
+    allow(limits.connect, 'connect-timeout');
+    const content = request.body === null ? null : Buffer.from(request.body);
+    agent.dispatch(
+      {
+        origin: url.origin,
+        path: url.pathname + url.search,
+        method: request.method as Dispatcher.HttpMethod,
+        headers: headersFor(request, url, content),
+        body: content && Readable.from(pieces(content), { objectMode: false }),
+        headersTimeout: 0,
+        bodyTimeout: 0,
+      },
+      {
+        onRequestStart(started) {
+          controller = started;
+          if (!content) allow(limits.silence, 'silence');
+        },
+        onResponseStart(_, status, headers) {
+          if (status < 200) return;
+          clearTimeout(timer);
+          resolve({ status, headers: pairs(headers), body });
+        },
+        onResponseData(_, chunk) {
+          clearTimeout(timer);
+          if (!body.push(chunk)) controller?.pause();
+        },
+        onResponseEnd() {
+          clearTimeout(timer);
+          body.push(null);
+        },
+        onResponseError(_, error) {
+          body.destroy(networkError(error, url, controller !== null));
+        },
+      },
+    );
+  });
+}
+
+/** The phone's own address is always reached without a proxy. */
+function connectionFor({ proxy, limits }: HttpRequest, url: URL): Dispatcher {
+  const connect = { timeout: limits.connect };
+  return proxy && url.hostname !== '127.0.0.1'
+    ? new ProxyAgent({ uri: proxy, proxyTls: connect, requestTls: connect, pipelining: 0 })
+    : new Agent({ connect, pipelining: 0 });
+}
+
+function headersFor(request: HttpRequest, url: URL, content: Uint8Array | null) {
+  const headers = new Map<string, string[]>();
+  const add = (name: string, value: string) => headers.set(name, [...(headers.get(name) ?? []), value]);
+  for (const [name = '', value = ''] of request.headers) add(name.toLowerCase(), value);
+  if (!headers.has('accept-encoding')) add('accept-encoding', 'gzip, deflate, br');
+  if (url.username && !headers.has('authorization')) {
+    const login = `${decodeURIComponent(url.username)}:${decodeURIComponent(url.password)}`;
+    add('authorization', `Basic ${Buffer.from(login).toString('base64')}`);
+  }
+  headers.delete('content-length');
+  if (content) add('content-length', String(content.length));
+  // The client takes a list only for what may stand more than once.
+  return Object.fromEntries(
+    Array.from(headers, ([name, values]) => [name, values.length === 1 ? values[0] : values]),
+  );
+}
+
+const pairs = (headers: Record<string, string | string[] | undefined>) =>
+  Object.entries(headers).flatMap(([name, values]) =>
+    [values ?? []].flat().map((value): [string, string] => [name, value]),
+  );
+
+function timeoutError(code: 'connect-timeout' | 'send-timeout' | 'silence', url: URL, milliseconds: number) {
+  const what = {
+    'connect-timeout': 'could not be reached',
+    'send-timeout': 'took nothing more',
+    silence: 'was silent',
+  }[code];
+  return new BridgeError(code, `${url.hostname} ${what} for ${milliseconds / 1000} seconds`);
+}
+
+function networkError(error: Error, url: URL, isConnected: boolean): BridgeError {
+  const { code = error.message } = error as NodeJS.ErrnoException;
+  if (code === 'UND_ERR_INVALID_ARG') return new BridgeError('bad-argument', error.message);
+  if (/CERT|^UNABLE_TO_|^INVALID_(CA|PURPOSE)$|^HOSTNAME_MISMATCH$/.test(code))
+    return new BridgeError('bad-certificate', `The certificate of ${url.hostname} is not valid (${code})`);
+  return isConnected
+    ? new BridgeError('broken-off', `The connection to ${url.hostname} broke off (${code})`)
+    : new BridgeError('unreachable', `${url.hostname} cannot be reached (${code})`);
+}

@@ -1,0 +1,213 @@
+import { once } from 'node:events';
+import { createServer, type RequestListener, type Server } from 'node:http';
+import { createServer as createTlsServer } from 'node:https';
+import {
+  connect,
+  createServer as createTcpServer,
+  type AddressInfo,
+  type Socket,
+  type Server as TcpServer,
+} from 'node:net';
+import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { bridge } from '../../bridge/client.ts';
+import { HttpLimits, HttpRequest } from '../../bridge/contract.ts';
+import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+
+let host: TestHost;
+beforeAll(async () => void (host = await connectHost()));
+afterAll(() => host.stop());
+
+const servers: TcpServer[] = [];
+afterEach(() => {
+  for (const server of servers.splice(0)) {
+    server.close();
+    if ('closeAllConnections' in server) (server as Server).closeAllConnections();
+  }
+});
+
+async function listen(server: TcpServer): Promise<number> {
+  servers.push(server);
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  return (server.address() as AddressInfo).port;
+}
+const serve = async (answer: RequestListener) => `http://127.0.0.1:${await listen(createServer(answer))}`;
+const textOf = (body: ReadableStream<Uint8Array<ArrayBuffer>>) => new Response(body).text();
+
+test('a request arrives as it was given, and so does its answer', async () => {
+  const url = await serve((request, response) => {
+    const { method, url: path, rawHeaders } = request;
+    response.writeHead(418, ['Set-Cookie', 'a=1', 'Set-Cookie', 'b=2']);
+    request.pipe(response, { end: false });
+    request.on('end', () => response.end(JSON.stringify([method, path, rawHeaders.includes('two')])));
+  });
+  const headers = [['X-Many', 'one'], ['X-Many', 'two']]; // prettier-ignore
+  const body = 'Grüße '.repeat(50_000);
+  const answer = await bridge.fetch(HttpRequest({ method: 'PUT', url: `${url}/a%20b?c=d`, headers, body }));
+  expect(answer).toMatchObject({ status: 418, url: `${url}/a%20b?c=d` });
+  expect(answer.headers.filter(([name]) => name === 'set-cookie').map(([, value]) => value)).toEqual([
+    'a=1',
+    'b=2',
+  ]);
+  expect(await textOf(answer.body)).toBe(`${body}["PUT","/a%20b?c=d",true]`);
+});
+
+test.each([
+  ['gzip', gzipSync],
+  ['deflate', deflateSync],
+  ['br', brotliCompressSync],
+])('an answer packed with %s arrives unpacked', async (encoding, pack) => {
+  const url = await serve((_, response) => {
+    response.setHeader('Content-Encoding', encoding);
+    response.end(pack('content'));
+  });
+  expect(await textOf((await bridge.fetch(HttpRequest({ url }))).body)).toBe('content');
+  expect(await textOf((await bridge.fetch(HttpRequest({ url, method: 'HEAD' }))).body)).toBe('');
+});
+
+test('a redirect to another origin takes the body along, but not the login', async () => {
+  const target = await serve((request, response) => {
+    const { authorization, cookie, 'x-own': own } = request.headers;
+    response.write(JSON.stringify([request.method, authorization, cookie, own]));
+    request.pipe(response);
+  });
+  const url = await serve((request, response) => {
+    const status = Number(request.url?.slice(1));
+    const elsewhere = Buffer.from(`${target}/größe`).toString('latin1');
+    response.writeHead(status, { Location: status === 301 ? '/302' : elsewhere }).end();
+  });
+  const headers = [['Authorization', 'secret'], ['Cookie', 'secret'], ['X-Own', 'kept']]; // prettier-ignore
+  const send = async (status: number) => {
+    const request = HttpRequest({ method: 'POST', url: `${url}/${status}`, headers, body: 'body' });
+    const answer = await bridge.fetch(request);
+    expect(answer.url).toBe(`${target}/gr%C3%B6%C3%9Fe`);
+    return textOf(answer.body);
+  };
+  expect(await send(307)).toBe('["POST",null,null,"kept"]body');
+  expect(await send(301)).toBe('["GET",null,null,"kept"]');
+  const unfollowed = await bridge.fetch(HttpRequest({ url: `${url}/307`, followRedirects: false }));
+  expect(unfollowed.status).toBe(307);
+});
+
+test('all but 127.0.0.1 is reached through the proxy', async () => {
+  const asked: string[] = [];
+  const url = new URL(await serve((_, response) => response.end('content')));
+  const proxy = createServer().on('connect', (request, socket) => {
+    asked.push(request.url ?? '');
+    const target = connect(Number(url.port), '127.0.0.1', () => {
+      socket.write('HTTP/1.1 200 OK\r\n\r\n');
+      socket.pipe(target).pipe(socket);
+    });
+  });
+  const proxyAddress = `http://127.0.0.1:${await listen(proxy)}`;
+  const get = async (address: string) =>
+    textOf((await bridge.fetch(HttpRequest({ url: address, proxy: proxyAddress }))).body);
+  expect(await get('http://site.test/a')).toBe('content');
+  expect(await get(url.href)).toBe('content');
+  expect(asked).toEqual(['site.test:80']);
+});
+
+test('the network is read only as fast as the page reads, and leaving closes the connection', async () => {
+  let sent = 0;
+  let closed = () => {};
+  const hasClosed = new Promise<void>((resolve) => (closed = resolve));
+  const url = await serve((_, response) => {
+    const more = () => {
+      while (!response.destroyed && response.write(Buffer.alloc(100_000))) sent += 100_000;
+    };
+    response.on('drain', more).on('close', closed);
+    more();
+  });
+  const { body } = await bridge.fetch(HttpRequest({ url }));
+  const reader = body.getReader();
+  await reader.read();
+  let before = -1;
+  while (before !== sent) {
+    before = sent;
+    for (let i = 0; i < 20; i++) await bridge.call('file.stat', '.');
+  }
+  expect(sent).toBeLessThan(30_000_000);
+  await reader.cancel();
+  await hasClosed;
+});
+
+/** Nobody listens there. */
+const unused = 1;
+const within = (stage: 'connect' | 'send' | 'silence') => ({ limits: HttpLimits({ [stage]: 150 }) });
+
+test('each way to fail has its name', async () => {
+  const silent = await listen(createTcpServer((socket) => socket.resume().on('error', () => {})));
+  const deaf = await listen(
+    createTcpServer({ pauseOnConnect: true }, (socket) => socket.on('error', () => {})),
+  );
+  const rude = await listen(createTcpServer((socket) => socket.destroy()));
+  const short = await serve((_, response) => {
+    response.writeHead(200, { 'Content-Length': 100 }).write('half');
+    setTimeout(() => response.destroy(), 20);
+  });
+  const stalled = await serve((_, response) => response.writeHead(200).write('half'));
+  const untrusted = await listen(createTlsServer({ key, cert: certificate }));
+  const loop = await serve((_, response) => response.writeHead(302, { Location: '/' }).end());
+  const toNowhere = await serve((_, response) =>
+    response.writeHead(302, { Location: `http://127.0.0.1:${unused}` }).end(),
+  );
+
+  const at = (port: number, scheme = 'http') => `${scheme}://127.0.0.1:${port}/`;
+  const fetchAll = async (url: string, more = {}) =>
+    textOf((await bridge.fetch(HttpRequest({ url, ...more }))).body);
+  const cases: [string, Promise<string>][] = [
+    ['unreachable', fetchAll(at(unused), { method: 'POST', body: 'x' })],
+    ['unreachable', fetchAll('http://site.test/', { proxy: at(unused) })],
+    ['connect-timeout', fetchAll('http://site.test/', { proxy: at(silent), ...within('connect') })],
+    [
+      'send-timeout',
+      fetchAll(at(deaf), { method: 'POST', body: new Uint8Array(30_000_000), ...within('send') }),
+    ],
+    ['silence', fetchAll(at(silent), within('silence'))],
+    ['silence', fetchAll(at(silent), { method: 'POST', body: 'x', ...within('silence') })],
+    ['silence', fetchAll(stalled, within('silence'))],
+    ['broken-off', fetchAll(at(rude))],
+    ['broken-off', fetchAll(short)],
+    ['broken-off', fetchAll(toNowhere)],
+    ['bad-certificate', fetchAll(at(untrusted, 'https'))],
+    ['failed', fetchAll(loop)],
+    ['bad-argument', fetchAll('file:///etc/passwd')],
+    ['bad-argument', fetchAll('//')],
+    ['forbidden', fetchAll(`${host.address}/facts.json`)],
+    ['forbidden', fetchAll(`http://127.1:${host.port}/facts.json`)],
+  ];
+  const failures = await Promise.allSettled(cases.map(([, answer]) => answer));
+  const codes = failures.map((result) =>
+    result.status === 'rejected' ? (result.reason as { code: string }).code : result.value,
+  );
+  expect(codes).toEqual(cases.map(([code]) => code));
+});
+
+test('a cancelled request ends at once', async () => {
+  const port = await listen(createTcpServer((socket) => socket.resume().on('error', () => {})));
+  const stop = new AbortController();
+  const answer = bridge.fetch(HttpRequest({ url: `http://127.0.0.1:${port}` }), stop.signal);
+  const [socket] = (await once(servers[0]!, 'connection')) as [Socket];
+  stop.abort();
+  await expect(answer).rejects.toMatchObject({ code: 'cancelled' });
+  await once(socket, 'close');
+});
+
+/** Signed by nobody that anyone trusts. */
+const key = `-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQg/YAioPGGLSAScEMJ
+C5X9Mrgl4I1HB94zcd9Tb7wYaSahRANCAATabMOXAEo2WNYpe7aqKN+VwdvL5Y1a
+EBE7gB00lKOX7IsQlx7eec56uJBW77n20uBIVKNnXdsS8UHrB6e/ATv/
+-----END PRIVATE KEY-----`;
+const certificate = `-----BEGIN CERTIFICATE-----
+MIIBfzCCASWgAwIBAgIUWTka7yI3PLklBWZ0//79qhhBUxMwCgYIKoZIzj0EAwIw
+FDESMBAGA1UEAwwJbG9jYWxob3N0MCAXDTI2MTIyNjA5MDAzNFoYDzIxMjYxMjAy
+MDkwMDM0WjAUMRIwEAYDVQQDDAlsb2NhbGhvc3QwWTATBgcqhkjOPQIBBggqhkjO
+PQMBBwNCAATabMOXAEo2WNYpe7aqKN+VwdvL5Y1aEBE7gB00lKOX7IsQlx7eec56
+uJBW77n20uBIVKNnXdsS8UHrB6e/ATv/o1MwUTAdBgNVHQ4EFgQUQEBVZzNagQC6
+tPPa+u9Ahfu+DP4wHwYDVR0jBBgwFoAUQEBVZzNagQC6tPPa+u9Ahfu+DP4wDwYD
+VR0TAQH/BAUwAwEB/zAKBggqhkjOPQQDAgNIADBFAiAO824BbbV88HV2WZ7EV8uu
+UgRiZ7O3Y772gcXjwkH5FAIhALgh9bWKfTils9Qk+XNdf6e+b4hrjMAvavK3QpEu
+6Rvy
+-----END CERTIFICATE-----`;

@@ -1,0 +1,28 @@
+/** What a redirect asks for, without handing the caller's secrets to another site. */
+import { HttpRequest } from '../../bridge/contract.ts';
+
+const secretHeaders = new Set(['authorization', 'cookie', 'proxy-authorization', 'host']);
+
+/** The request to send next, or nothing when the answer is no redirect. */
+export function redirected(
+  request: HttpRequest,
+  status: number,
+  headers: readonly (readonly [name: string, value: string])[],
+): HttpRequest | null {
+  const location = headers.find(([name]) => name === 'location')?.[1];
+  if (location === undefined || ![301, 302, 303, 307, 308].includes(status)) return null;
+  const from = new URL(request.url);
+  // Header values arrive as bytes, one to a character.
+  const url = new URL(Buffer.from(location, 'latin1').toString(), from);
+  const becomesGet =
+    (status === 303 && request.method !== 'HEAD') || (status < 303 && request.method === 'POST');
+  const keeps = ([name = '']: readonly string[]) =>
+    (url.origin === from.origin || !secretHeaders.has(name.toLowerCase())) &&
+    !(becomesGet && /^content-/i.test(name));
+  return HttpRequest({
+    ...request,
+    url: url.href,
+    headers: request.headers.filter(keeps),
+    ...(becomesGet && { method: 'GET', body: null }),
+  });
+}

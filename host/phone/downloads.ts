@@ -1,0 +1,39 @@
+/** The user's download folder. */
+import { constants, copyFile, mkdir, readFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { extname, join, resolve } from 'node:path';
+import { orNothing } from '../files.ts';
+
+/** LUMVANE_DOWNLOADS names another folder, seen from the phone's own. */
+async function downloadFolder(phoneFolder: string): Promise<string> {
+  if (process.env.LUMVANE_DOWNLOADS) return resolve(phoneFolder, process.env.LUMVANE_DOWNLOADS);
+  // Where Linux desktops note the folder's name in the user's language.
+  const configured = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
+  const noted = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec((await orNothing(readFile(configured, 'utf8'))) ?? '')?.[1];
+  return noted ? noted.replace('$HOME', homedir()) : join(homedir(), 'Downloads');
+}
+
+/** Copies the file to the download folder under this name, or a similar one that is free. Answers its path. */
+export async function saveToDownloads(phoneFolder: string, source: string, name: string): Promise<string> {
+  const folder = await downloadFolder(phoneFolder);
+  await mkdir(folder, { recursive: true });
+  const safe = safeName(name);
+  const ending = extname(safe);
+  const start = safe.slice(0, safe.length - ending.length);
+  for (let number = 0; ; number++) {
+    const path = join(folder, number === 0 ? safe : `${start} (${number})${ending}`);
+    try {
+      await copyFile(source, path, constants.COPYFILE_EXCL);
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
+  }
+}
+
+/** Names come from subscriptions too: no folders, no hidden files, nothing that a file system refuses. */
+const safeName = (name: string) =>
+  name
+    .replace(/[\p{Cc}/\\:*?"<>|]/gu, '_')
+    .replace(/^[. ]+|[. ]+$/g, '')
+    .slice(0, 100) || 'file';

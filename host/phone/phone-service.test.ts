@@ -1,0 +1,108 @@
+import { chmod, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { bridge, findHost } from '../../bridge/client.ts';
+import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+
+let host: TestHost;
+beforeAll(async () => void (host = await connectHost()));
+afterAll(() => host.stop());
+
+/** All that is not given takes its default. */
+const describePhone = (description: object) =>
+  writeFile(join(host.folder, 'phone.json'), JSON.stringify(description));
+const app = (method: string, argument?: unknown) => bridge.invoke('com.tarnwell.brask/app', method, argument);
+const wifi = (method: string) => bridge.invoke('wifi_ssid', method);
+
+test('the phone is what its file says, at once after each change', async () => {
+  expect(await app('isBatteryOptimizationDisabled')).toBe(false);
+  await describePhone({ batteryOptimizationDisabled: true, platform: 'linux', sdk: 0 });
+  expect(await app('isBatteryOptimizationDisabled')).toBe(true);
+  expect((await findHost(host.address)).facts).toMatchObject({ platform: 'linux', sdk: 0 });
+  await writeFile(join(host.folder, 'phone.json'), '{ "sdk": ');
+  expect(await app('isBatteryOptimizationDisabled')).toBe(true);
+  expect(host.output()).toContain('phone.json cannot be read');
+});
+
+test('the Wi-Fi name needs Wi-Fi and the permission, and a final no is final', async () => {
+  await describePhone({ locationAnswer: 0 });
+  expect([await wifi('getSsid'), await wifi('checkPermission')]).toEqual([null, 1]);
+  expect([await wifi('requestPermission'), await wifi('getSsid')]).toEqual([0, 'Home']);
+  await describePhone({ locationPermission: 0, connections: ['mobile'] });
+  expect(await wifi('getSsid')).toBeNull();
+  await describePhone({ locationPermission: 2, locationAnswer: 0 });
+  expect(await wifi('requestPermission')).toBe(2);
+});
+
+test('another network is told once', async () => {
+  await describePhone({ connections: ['wifi'] });
+  const heard: string[][] = [];
+  const next = new Promise<void>((resolve) => {
+    bridge.on('phone.connections', (kinds) => {
+      if (heard.push(kinds) === 2) resolve();
+    });
+  });
+  expect(await bridge.call('phone.connections')).toEqual(['wifi']);
+  await describePhone({ connections: ['mobile'] });
+  while (heard.length === 0) await bridge.call('phone.connections');
+  await describePhone({ connections: ['mobile'], sdk: 30 });
+  await describePhone({ connections: [] });
+  await next;
+  expect(heard).toEqual([['mobile'], []]);
+});
+
+test('apps have an icon, and the installer takes only what is there', async () => {
+  await describePhone({});
+  const icon = (await app('getPackageIcon', { packageName: 'org.example.mail' })) as string;
+  expect(await bridge.call('file.readText', icon)).toContain('<svg');
+  expect(await app('getPackageIcon', { packageName: 'org.example.none' })).toBeNull();
+
+  const install = (path: string) => bridge.invoke('com.tarnwell.brask/apk_installer', 'installApk', { path });
+  await expect(install(`${host.facts.home}/none.apk`)).rejects.toThrow('no package');
+  await expect(install('/etc/passwd')).rejects.toMatchObject({ code: 'forbidden' });
+  expect(await install(icon)).toBeNull();
+  await describePhone({ installApk: 'refuse' });
+  await expect(install(icon)).rejects.toThrow('refused');
+});
+
+test.each([
+  ['com.tarnwell.brask/app', 'constructor', null, 'not-implemented'],
+  ['com.tarnwell.brask/other', 'tip', null, 'not-implemented'],
+  ['com.tarnwell.brask/app', 'getPackageIcon', 'no object', 'bad-argument'],
+])('a call of %s %s with %j is refused', async (channel, method, argument, code) => {
+  await expect(bridge.invoke(channel, method, argument)).rejects.toMatchObject({ code });
+});
+
+test('a saved file takes a free name in the download folder and nowhere else', async () => {
+  await bridge.call('file.write', 'temporary/a', 'content');
+  const save = (name: string) => bridge.call('phone.saveFile', 'temporary/a', name);
+  const downloads = join(host.folder, 'downloads');
+  expect(await save('back.up.zip')).toBe(join(downloads, 'back.up.zip'));
+  expect(await save('back.up.zip')).toBe(join(downloads, 'back.up (1).zip'));
+  expect(await save('../../.profile')).toBe(join(downloads, '_.._.profile'));
+  expect(await save('..')).toBe(join(downloads, 'file'));
+  expect(await readFile(join(downloads, 'back.up (1).zip'), 'utf8')).toBe('content');
+  await expect(bridge.call('phone.saveFile', 'temporary/none', 'b')).rejects.toThrow('no such file');
+});
+
+test('an address reaches its program as one argument, and only addresses of the web, mail and telephone do', async () => {
+  const opener = join(host.folder, 'opener');
+  await writeFile(
+    opener,
+    `#!/bin/sh\nprintf '%s|' "$#" "$@" > ${host.folder}/opened\n[ "$1" != https://refused.test/ ]\n`,
+  );
+  await chmod(opener, 0o755);
+  process.env.LUMVANE_OPENER = opener;
+  const other = await connectHost().finally(() => delete process.env.LUMVANE_OPENER);
+  try {
+    expect(await bridge.call('phone.open', 'https://site.test/a b?c=$(id)&d="e";f')).toBe(true);
+    expect(await readFile(join(host.folder, 'opened'), 'utf8')).toBe(
+      '1|https://site.test/a%20b?c=$(id)&d=%22e%22;f|',
+    );
+    expect(await bridge.call('phone.open', 'https://refused.test/')).toBe(false);
+    for (const address of ['file:///etc/passwd', 'javascript:alert(1)', '--help', '/etc/passwd'])
+      expect(await bridge.call('phone.open', address)).toBe(false);
+  } finally {
+    await other.stop();
+  }
+});

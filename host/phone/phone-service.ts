@@ -1,0 +1,105 @@
+/** The pretended phone: its channels, networks, links, download folder and settings page. */
+import { networkInterfaces } from 'node:os';
+import { BridgeError } from '../../bridge/contract.ts';
+import { equal } from '../../values/equal.ts';
+import { ReadError } from '../../values/record.ts';
+import { startCoreService } from '../core/service.ts';
+import { insideHome } from '../files.ts';
+import type { Handlers, Phone } from '../handlers.ts';
+import type { Route } from '../server.ts';
+import { appChannel, installerChannel, wifiChannel, type Channel, type Shortcut } from './channels.ts';
+import { saveToDownloads } from './downloads.ts';
+import { openAddress } from './open-address.ts';
+import { phonePage } from './phone-page.ts';
+
+type PhoneCalls = Pick<
+  Handlers,
+  | 'channel.invoke'
+  | 'phone.open'
+  | 'phone.connections'
+  | 'phone.interfaces'
+  | 'phone.saveFile'
+  | 'phone.takeLink'
+>;
+
+interface PhoneService {
+  calls: PhoneCalls;
+  routes: Readonly<Record<string, Route>>;
+  stop(): Promise<void>;
+}
+
+export function phoneService(phone: Phone): PhoneService {
+  const { file, folder, home } = phone;
+  const shortcut: Shortcut = { label: null };
+  const core = startCoreService(phone);
+  let waitingLink: string | null = null;
+  let connections = file.now.connections;
+
+  const channels: ReadonlyMap<string, Channel> = new Map([
+    ['com.tarnwell.brask/app', appChannel(phone, shortcut)],
+    ['com.tarnwell.brask/apk_installer', installerChannel(phone)],
+    ['wifi_ssid', wifiChannel(phone)],
+  ]);
+
+  async function invoke(channel: string, method: string, argument: unknown): Promise<unknown> {
+    if (channel === 'com.tarnwell.brask/service') return core.invoke(method, argument);
+    const methods = channels.get(channel);
+    if (!methods || !Object.hasOwn(methods, method))
+      throw new BridgeError('not-implemented', `This phone has no ${method} on ${channel}`);
+    try {
+      return await methods[method]?.(argument);
+    } catch (error) {
+      if (error instanceof ReadError) throw new BridgeError('bad-argument', `${method}: ${error.message}`);
+      throw error;
+    }
+  }
+
+  const pressTile = (method: 'start' | 'stop') =>
+    phone.send('channel.event', { channel: 'com.tarnwell.brask/tile', method, argument: null });
+
+  const page = phonePage(
+    {
+      description: () => file.text(),
+      describe: (text) => file.save(text),
+      shortcutLabel: () => shortcut.label,
+      pressTile,
+      async pressShortcut() {
+        pressTile((await core.invoke('getRunTime', null)) ? 'stop' : 'start');
+      },
+      openLink(link) {
+        waitingLink = link;
+        phone.send('phone.link', null);
+      },
+    },
+    () => phone.address(),
+  );
+
+  const stopWatching = file.watch((description) => {
+    if (equal(description.connections, connections)) return;
+    connections = description.connections;
+    phone.send('phone.connections', [...connections]);
+  });
+
+  return {
+    calls: {
+      'channel.invoke': invoke,
+      'phone.open': openAddress,
+      'phone.connections': async () => [...(await file.read()).connections],
+      'phone.interfaces': () =>
+        Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
+          addresses.map(({ address, family, internal }) => ({ name, address, family, isInternal: internal })),
+        ),
+      'phone.saveFile': async (path, name) => saveToDownloads(folder, await insideHome(home, path), name),
+      'phone.takeLink'() {
+        const link = waitingLink;
+        waitingLink = null;
+        return link;
+      },
+    },
+    routes: { '/phone': page },
+    async stop() {
+      stopWatching();
+      await core.stop();
+    },
+  };
+}

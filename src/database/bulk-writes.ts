@@ -1,0 +1,83 @@
+/** Writes that replace whole sets of rows, all of them or none. */
+import type { MigrationData } from '../models/task-data.ts';
+import type { ProfileRuleLink } from '../models/overwrite.ts';
+import type { ProxyGroup } from '../models/profile-config.ts';
+import type { Rule } from '../models/rule.ts';
+import { database } from './database.ts';
+import { profilesDao } from './profiles-dao.ts';
+import { proxyGroupsDao } from './proxy-groups-dao.ts';
+import { linkRow, rulesDao } from './rules-dao.ts';
+import { isAmong, numbered, putAllAndPrune, upsert } from './sqlite-file.ts';
+import {
+  profileRuleLinksTable,
+  profilesTable,
+  proxyGroupsTable,
+  rulesTable,
+  scriptsTable,
+} from './tables.ts';
+
+type StoredData = Omit<MigrationData, '$kind' | 'configMap'>;
+
+/**
+ * Stores what a backup or an older app held. With `isOverride` it replaces all that is stored. Otherwise it is merged:
+ * what it does not know stays, and the profiles in it get exactly the rules and groups they had.
+ */
+export async function restoreAll(data: StoredData, { isOverride = false } = {}): Promise<void> {
+  const { profiles, scripts, rules } = data;
+  if ([profiles, scripts, rules, data.links].every((rows) => rows.length === 0)) return;
+  const { links, proxyGroups } = withoutOrphans(data);
+  await (isOverride ? replaceAll({ ...data, links, proxyGroups }) : merge({ ...data, links, proxyGroups }));
+}
+
+function replaceAll({ profiles, scripts, rules, links, proxyGroups }: StoredData): Promise<void> {
+  const file = database();
+  return file.atomic([
+    ...profilesDao.replacing(profiles),
+    ...putAllAndPrune(file, scriptsTable, scripts),
+    ...putAllAndPrune(file, rulesTable, rules),
+    ...putAllAndPrune(file, profileRuleLinksTable, numbered(links).map(linkRow)),
+    ...putAllAndPrune(file, proxyGroupsTable, numbered(proxyGroups)),
+  ]);
+}
+
+/** The global rules of both sides stay, the restored ones first. */
+async function merge({ profiles, scripts, rules, links, proxyGroups }: StoredData): Promise<void> {
+  const file = database();
+  const ids = profiles.map(({ id }) => id);
+  const restored = new Set(links.filter(({ profileId }) => profileId === null).map(({ ruleId }) => ruleId));
+  const others = (await rulesDao.allLinks()).filter(
+    ({ profileId, ruleId }) => profileId === null && !restored.has(ruleId),
+  );
+  await file.atomic([
+    upsert(profilesTable, profiles),
+    upsert(scriptsTable, scripts),
+    upsert(rulesTable, rules),
+    file.delete(profileRuleLinksTable).where(isAmong(profileRuleLinksTable.profileId, ids)),
+    upsert(profileRuleLinksTable, numbered([...links, ...others]).map(linkRow)),
+    file.delete(proxyGroupsTable).where(isAmong(proxyGroupsTable.profileId, ids)),
+    upsert(proxyGroupsTable, numbered(proxyGroups)),
+  ]);
+}
+
+/** Not every phone deletes links and groups with the profile or rule they belong to. */
+function withoutOrphans({ profiles, rules, links, proxyGroups }: StoredData) {
+  const profileIds = new Set(profiles.map(({ id }) => id));
+  const ruleIds = new Set(rules.map(({ id }) => id));
+  const hasProfile = ({ profileId }: ProfileRuleLink | ProxyGroup) =>
+    profileId === null || profileIds.has(profileId);
+  return {
+    links: links.filter((link) => ruleIds.has(link.ruleId) && hasProfile(link)),
+    proxyGroups: proxyGroups.filter(hasProfile),
+  };
+}
+
+/** Gives a profile these groups and custom rules, in this order, in place of those it has. */
+export const setProfileCustomData = (
+  profileId: bigint,
+  groups: readonly ProxyGroup[],
+  rules: readonly Rule[],
+): Promise<void> =>
+  database().atomic([
+    ...proxyGroupsDao.replacing(profileId, groups),
+    ...rulesDao.replacingCustomRules(profileId, rules),
+  ]);

@@ -1,0 +1,50 @@
+/** Stored profiles. */
+import { asc, eq, sql } from 'drizzle-orm';
+import { Profile } from '../models/profile.ts';
+import { database, type ProfileDatabase } from './database.ts';
+import { putAllAndPrune, upsert, type Change, type StoredQuery } from './sqlite-file.ts';
+import { profilesTable } from './tables.ts';
+
+export class ProfilesDao {
+  constructor(private readonly database: () => ProfileDatabase) {}
+
+  /** In the user's order; those without a place come last. */
+  all(): StoredQuery<Profile[]> {
+    const file = this.database();
+    const { id, order } = profilesTable;
+    const select = file
+      .select()
+      .from(profilesTable)
+      .orderBy(sql`${order} nulls last`, asc(id));
+    return file.query(select, (rows) => rows.map((row) => Profile(row)));
+  }
+
+  /** Names of the files that belong to stored profiles. */
+  fileNames(): StoredQuery<string[]> {
+    const file = this.database();
+    const select = file.select({ id: profilesTable.id }).from(profilesTable);
+    return file.query(select, (rows) => rows.map(({ id }) => `${id}.yaml`));
+  }
+
+  put(...profiles: Profile[]): Promise<void> {
+    return this.database().atomic([upsert(profilesTable, profiles)]);
+  }
+
+  delete(id: bigint): Promise<void> {
+    const file = this.database();
+    return file.atomic([file.delete(profilesTable).where(eq(profilesTable.id, id))]);
+  }
+
+  /** Makes these, in this order, the only profiles. */
+  replaceAll(profiles: readonly Profile[]): Promise<void> {
+    return this.database().atomic(this.replacing(profiles));
+  }
+
+  /** The changes of `replaceAll`, to be made together with others. */
+  replacing(profiles: readonly Profile[]): Change[] {
+    const inOrder = profiles.map((profile, order) => ({ ...profile, order }));
+    return putAllAndPrune(this.database(), profilesTable, inOrder);
+  }
+}
+
+export const profilesDao = new ProfilesDao(database);

@@ -1,0 +1,75 @@
+/** Stored proxy groups that the user made for a profile. */
+import { and, count, eq, sql, type SQL } from 'drizzle-orm';
+import { ProxyGroup } from '../models/profile-config.ts';
+import { database, type ProfileDatabase } from './database.ts';
+import { RulesDao } from './rules-dao.ts';
+import { numbered, upsert, type Change, type StoredQuery } from './sqlite-file.ts';
+import { proxyGroupsTable } from './tables.ts';
+
+const { name, order, profileId: owner, proxies } = proxyGroupsTable;
+
+export class ProxyGroupsDao {
+  constructor(private readonly database: () => ProfileDatabase) {}
+
+  groups = (profileId: bigint) => this.#inOrder(eq(owner, profileId));
+  /** Those of all profiles. */
+  all = () => this.#inOrder();
+
+  #inOrder(condition?: SQL): StoredQuery<ProxyGroup[]> {
+    const file = this.database();
+    const select = file
+      .select()
+      .from(proxyGroupsTable)
+      .where(condition)
+      .orderBy(sql`${order} nulls last`, proxyGroupsTable.id);
+    return file.query(select, (rows) => rows.map((row) => ProxyGroup(row)));
+  }
+
+  groupsCount(profileId: bigint): StoredQuery<number> {
+    const file = this.database();
+    const select = file.select({ count: count() }).from(proxyGroupsTable).where(eq(owner, profileId));
+    return file.query(select, ([row]) => row?.count ?? 0);
+  }
+
+  put(profileId: bigint, ...groups: ProxyGroup[]): Promise<void> {
+    return this.database().atomic([upsert(proxyGroupsTable, groups.map(ownedBy(profileId)))]);
+  }
+
+  /** Stores a group under a new name, and lets the members of other groups and the custom rules follow it. */
+  putRenamed(profileId: bigint, group: ProxyGroup, oldName: string): Promise<void> {
+    return this.database().atomic([
+      new RulesDao(this.database).renamingTarget(profileId, group.name, oldName),
+      this.#renamingMembers(profileId, group.name, oldName),
+      upsert(proxyGroupsTable, [group].map(ownedBy(profileId))),
+    ]);
+  }
+
+  delete(profileId: bigint, groupName: string): Promise<void> {
+    const file = this.database();
+    return file.atomic([file.delete(proxyGroupsTable).where(and(eq(owner, profileId), eq(name, groupName)))]);
+  }
+
+  /** Makes these, in this order, the profile's only groups. */
+  replacing(profileId: bigint, groups: readonly ProxyGroup[]): Change[] {
+    const file = this.database();
+    return [
+      file.delete(proxyGroupsTable).where(eq(owner, profileId)),
+      upsert(proxyGroupsTable, numbered(groups).map(ownedBy(profileId))),
+    ];
+  }
+
+  /** Members are stored as a JSON list, so a whole name is found by its quotes. */
+  #renamingMembers(profileId: bigint, newName: string, oldName: string): Change {
+    const [found, replacement] = [oldName, newName].map((text) => JSON.stringify(text));
+    return this.database()
+      .update(proxyGroupsTable)
+      .set({ proxies: sql`replace(${proxies}, ${found}, ${replacement})` })
+      .where(eq(owner, profileId));
+  }
+}
+
+const ownedBy =
+  (profileId: bigint) =>
+  (group: ProxyGroup): ProxyGroup => ({ ...group, profileId });
+
+export const proxyGroupsDao = new ProxyGroupsDao(database);

@@ -1,0 +1,39 @@
+/** Stored override scripts, without their texts. */
+import { eq } from 'drizzle-orm';
+import { Script } from '../models/overwrite.ts';
+import { database, type ProfileDatabase } from './database.ts';
+import { upsert, type StoredQuery } from './sqlite-file.ts';
+import { scriptsTable } from './tables.ts';
+
+export class ScriptsDao {
+  constructor(private readonly database: () => ProfileDatabase) {}
+
+  all(): StoredQuery<Script[]> {
+    const file = this.database();
+    return file.query(file.select().from(scriptsTable), (rows) => rows.map((row) => Script(row)));
+  }
+
+  one(id: bigint): StoredQuery<Script | null> {
+    const file = this.database();
+    const select = file.select().from(scriptsTable).where(eq(scriptsTable.id, id));
+    return file.query(select, ([row]) => (row ? Script(row) : null));
+  }
+
+  /** Names of the files that belong to stored scripts. */
+  fileNames(): StoredQuery<string[]> {
+    const file = this.database();
+    const select = file.select({ id: scriptsTable.id }).from(scriptsTable);
+    return file.query(select, (rows) => rows.map(({ id }) => `${id}.js`));
+  }
+
+  put(script: Script): Promise<void> {
+    return this.database().atomic([upsert(scriptsTable, [script])]);
+  }
+
+  delete(id: bigint): Promise<void> {
+    const file = this.database();
+    return file.atomic([file.delete(scriptsTable).where(eq(scriptsTable.id, id))]);
+  }
+}
+
+export const scriptsDao = new ScriptsDao(database);

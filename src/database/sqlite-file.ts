@@ -1,0 +1,162 @@
+/** One SQLite file behind the bridge. */
+import { getTableColumns, getTableName, not, sql, type Column, type SQL } from 'drizzle-orm';
+import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
+import { drizzle, type SqliteRemoteDatabase } from 'drizzle-orm/sqlite-proxy';
+import { bridge } from '../../bridge/client.ts';
+import { Statement } from '../../bridge/contract.ts';
+import { writeJson } from '../../values/exact-json.ts';
+import { createTable, referringTables } from './create-table.ts';
+import { firstKeys } from '../common/order-keys.ts';
+import { LiveQueries } from './live-queries.ts';
+
+/** Runs statements as one transaction and answers the rows of each. */
+export type RunStatements = (...statements: readonly Statement[]) => Promise<unknown[][][]>;
+
+export interface SqliteSchema {
+  version: number;
+  tables: readonly SQLiteTable[];
+  /** Statements that make the indexes. */
+  indexes?: readonly string[];
+  /** What brings a file of an older version up to date. It runs together with the new version number, or not at all. */
+  upgrade?(version: number, run: RunStatements): Promise<readonly Statement[]>;
+}
+
+/** A statement that changes rows: one of the mapper's, or `upsert`. */
+export interface Change {
+  toSQL(): { sql: string; params: unknown[] };
+}
+
+/** A query, sent when it is awaited or watched. */
+export interface StoredQuery<T> extends PromiseLike<T> {
+  /** Hands over the answer, now and after each change of the tables it reads. Answers the function that ends it. */
+  watch(publish: (answer: T) => void): () => void;
+}
+
+/** The mapper's own transactions are left out: other statements would get in between. */
+type Mapper = Pick<SqliteRemoteDatabase, 'select' | 'selectDistinct' | 'update' | 'delete'>;
+
+export interface SqliteFile extends Mapper {
+  query<Row, T>(select: Change & PromiseLike<Row[]>, convert: (rows: Row[]) => T): StoredQuery<T>;
+  /** Makes all changes or, when one fails, none. */
+  atomic(changes: readonly Change[]): Promise<void>;
+  /** Until the next statement, which opens it again. */
+  close(): Promise<void>;
+}
+
+/** Nothing is opened before the first statement. */
+export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
+  const live = new LiveQueries((table) => referringTables(schema.tables, table));
+  let opened: Promise<void> | null = null;
+
+  const run: RunStatements = (...statements) => bridge.call('sql.run', path, statements);
+  const open = () =>
+    (opened ??= bringUpToDate(schema, run).catch((error: unknown) => {
+      opened = null;
+      throw error;
+    }));
+  const send = (...statements: Statement[]) =>
+    live.change(
+      statements.map((statement) => statement.sql),
+      async () => {
+        await open();
+        return run(...statements);
+      },
+    );
+
+  const mapper = drizzle(async (text, values) => {
+    const [rows = []] = await send(Statement({ sql: text, values }));
+    return { rows };
+  });
+  return Object.assign(mapper, {
+    query<Row, T>(select: Change & PromiseLike<Row[]>, convert: (rows: Row[]) => T): StoredQuery<T> {
+      const read = async () => select.then(convert, (error: Error) => Promise.reject(error.cause ?? error));
+      return {
+        // oxlint-disable-next-line unicorn/no-thenable -- a query is awaited, as the mapper's own are
+        then: (done, failed) => read().then(done, failed),
+        watch: (publish) => live.watch(select.toSQL().sql, read, publish),
+      };
+    },
+    async atomic(changes: readonly Change[]) {
+      const statements = changes.map((change) => {
+        const { sql: text, params } = change.toSQL();
+        return Statement({ sql: text, values: params });
+      });
+      await send(...statements);
+    },
+    async close() {
+      opened = null;
+      await bridge.call('sql.close', path);
+    },
+  });
+}
+
+async function bringUpToDate(schema: SqliteSchema, run: RunStatements): Promise<void> {
+  const [answer] = await run(Statement({ sql: 'PRAGMA user_version' }));
+  const version = Number(answer?.[0]?.[0]);
+  if (version === schema.version) return;
+  const statements =
+    version === 0
+      ? [...schema.tables.map(createTable), ...(schema.indexes ?? [])].map((text) => Statement({ sql: text }))
+      : version < schema.version
+        ? await schema.upgrade?.(version, run)
+        : [];
+  await run(...(statements ?? []), Statement({ sql: `PRAGMA user_version = ${schema.version}` }));
+}
+
+type Row<T extends SQLiteTable> = T['$inferInsert'];
+
+/** Writes rows; where the key is known already, they replace the stored ones. Columns that are not given are left. */
+export function upsert<T extends SQLiteTable>(table: T, rows: readonly Row<T>[]): Change {
+  const first = rows[0] as Record<string, unknown> | undefined;
+  const columns = Object.entries(getTableColumns(table) as Record<string, Column>).filter(
+    ([field]) => !first || first[field] !== undefined,
+  );
+  const names = columns.map(([, column]) => `"${column.name}"`);
+  const values = rows.map((row) =>
+    columns.map(([field, column]) => storedForm(column, (row as Record<string, unknown>)[field])),
+  );
+  const insert = `insert into "${getTableName(table)}" (${names.join()})`;
+  // All values travel as one text: a parameter for each would be slow, and their number has a limit.
+  const source = `select ${names.map((_, i) => `value ->> ${i}`).join()} from json_each(?) where true`;
+  const replace = names.map((name) => `${name} = excluded.${name}`).join();
+  const text = `${insert} ${source} on conflict ("${keyOf(table).name}") do update set ${replace}`;
+  return { toSQL: () => ({ sql: text, params: [writeJson(values)] }) };
+}
+
+/** Makes the table hold exactly these rows. */
+export function putAllAndPrune<T extends SQLiteTable>(
+  file: SqliteFile,
+  table: T,
+  rows: readonly Row<T>[],
+): Change[] {
+  const key = keyOf(table);
+  const field = Object.entries(getTableColumns(table)).find(([, column]) => column === key)![0];
+  const keys = rows.map((row) => (row as Record<string, unknown>)[field]);
+  return [upsert(table, rows), file.delete(table).where(not(isAmong(key, keys)))];
+}
+
+/** For lists of any length, which a parameter for each value would not allow. */
+export const isAmong = (column: Column, values: readonly unknown[]): SQL =>
+  sql`${column} in (select value from json_each(${writeJson(values.map((value) => storedForm(column, value)))}))`;
+
+const storedForm = (column: Column, value: unknown) =>
+  value == null ? null : column.mapToDriverValue(value);
+
+/** The record as it will be read back: a column may hold less than the record does, such as whole seconds only. */
+export const asStored = <T extends object>(table: SQLiteTable, row: T): T => {
+  const columns = Object.entries(getTableColumns(table) as Record<string, Column>);
+  const read = ([field, column]: [string, Column]) => {
+    const value = storedForm(column, (row as Record<string, unknown>)[field]);
+    return [field, value === null ? null : column.mapFromDriverValue(value)];
+  };
+  return { ...row, ...Object.fromEntries(columns.map(read)) };
+};
+
+const keyOf = (table: SQLiteTable): Column =>
+  Object.values(getTableColumns(table) as Record<string, Column>).find((column) => column.primary)!;
+
+/** Gives the items fresh order keys, in the order they have here. */
+export function numbered<T extends object>(items: readonly T[]): (T & { order: string })[] {
+  const keys = firstKeys(items.length);
+  return items.map((item, i) => ({ ...item, order: keys[i]! }));
+}

@@ -1,0 +1,103 @@
+/** The tables of the profile database. Phones and backups hold the same ones, so their form is fixed. */
+import { integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { list, map, set, text as textKind } from '../../values/record.ts';
+import { OverwriteType, RuleScene } from '../models/overwrite.ts';
+import { SubscriptionInfo } from '../models/profile.ts';
+import { GroupType, parseGroupType } from '../models/proxies.ts';
+import { RuleAction } from '../models/rule.ts';
+import { choiceColumn, int64Column, jsonColumn, millisecondsColumn, secondsColumn } from './columns.ts';
+
+const truth = (name: string) => integer(name, { mode: 'boolean' });
+const names = jsonColumn(list(textKind));
+
+export const profilesTable = sqliteTable('profiles', {
+  id: int64Column('id').primaryKey(),
+  label: text('label').notNull(),
+  currentGroupName: text('current_group_name'),
+  url: text('url').notNull(),
+  lastUpdateDate: secondsColumn('last_update_date'),
+  overwriteType: choiceColumn(OverwriteType)('overwrite_type').notNull(),
+  scriptId: int64Column('script_id'),
+  autoUpdateDuration: millisecondsColumn('auto_update_duration_millis').notNull(),
+  subscriptionInfo: jsonColumn(SubscriptionInfo)('subscription_info'),
+  autoUpdate: truth('auto_update').notNull(),
+  selectedMap: jsonColumn(map(textKind))('selected_map').notNull(),
+  unfoldSet: jsonColumn(set(textKind))('unfold_set').notNull(),
+  /** The place in the list. */
+  order: integer('order'),
+});
+
+export const scriptsTable = sqliteTable('scripts', {
+  id: int64Column('id').primaryKey(),
+  label: text('label').notNull(),
+  lastUpdateTime: secondsColumn('last_update_time').notNull(),
+});
+
+export const rulesTable = sqliteTable('rules', {
+  id: int64Column('id').primaryKey(),
+  ruleAction: choiceColumn(RuleAction)('rule_action').notNull(),
+  content: text('content'),
+  ruleTarget: text('rule_target'),
+  ruleProvider: text('rule_provider'),
+  subRule: text('sub_rule'),
+  noResolve: truth('no_resolve').notNull().default(false),
+  src: truth('src').notNull().default(false),
+});
+
+export const profileRuleLinksTable = sqliteTable('profile_rule_mapping', {
+  /** Made of the three columns behind it, so that a rule has one link in each place. */
+  id: text('id').primaryKey(),
+  profileId: int64Column('profile_id').references(() => profilesTable.id, { onDelete: 'cascade' }),
+  ruleId: int64Column('rule_id')
+    .notNull()
+    .references(() => rulesTable.id, { onDelete: 'cascade' }),
+  scene: choiceColumn(RuleScene)('scene'),
+  order: text('order'),
+});
+
+export const proxyGroupsTable = sqliteTable('proxy_groups', {
+  id: int64Column('id').primaryKey(),
+  profileId: int64Column('profile_id').references(() => profilesTable.id, { onDelete: 'cascade' }),
+  name: text('name').notNull(),
+  type: choiceColumn({ read: parseGroupType, write: GroupType.write })('type').notNull(),
+  proxies: names('proxies'),
+  use: names('use'),
+  url: text('url'),
+  interval: integer('interval'),
+  timeout: integer('timeout'),
+  maxFailedTimes: integer('max_failed_times'),
+  lazy: truth('lazy'),
+  disableUDP: truth('disable_u_d_p'),
+  filter: text('filter'),
+  excludeFilter: text('exclude_filter'),
+  excludeType: text('exclude_type'),
+  expectedStatus: text('expected_status'),
+  includeAll: truth('include_all'),
+  includeAllProxies: truth('include_all_proxies'),
+  includeAllProviders: truth('include_all_providers'),
+  hidden: truth('hidden'),
+  icon: text('icon'),
+  order: text('order'),
+});
+
+export const iconRecordsTable = sqliteTable('icon_records', {
+  url: text('url').primaryKey(),
+  /** Milliseconds since 1970. */
+  lastAccessed: integer('last_accessed').notNull(),
+});
+
+export const allTables = [
+  profilesTable,
+  scriptsTable,
+  rulesTable,
+  profileRuleLinksTable,
+  proxyGroupsTable,
+  iconRecordsTable,
+];
+
+export const indexes = [
+  'CREATE INDEX IF NOT EXISTS idx_rule_target ON rules (rule_target)',
+  'CREATE INDEX IF NOT EXISTS idx_profile_scene_order ON profile_rule_mapping (profile_id, scene, "order")',
+  'CREATE INDEX IF NOT EXISTS idx_profile_name_order ON proxy_groups (profile_id, name, "order")',
+  'CREATE INDEX IF NOT EXISTS last_accessed_url ON icon_records (last_accessed, url)',
+];

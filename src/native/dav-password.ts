@@ -1,0 +1,26 @@
+/** The password of the WebDAV server. It lies in the phone's secure storage, and never in the settings document. */
+import { bridge } from '../../bridge/client.ts';
+import type { Config, DAVProps } from '../models/settings.ts';
+
+const key = 'davPassword';
+
+/** Stands before the password, so that it is never sent to a server that it was not entered for. */
+const accountOf = ({ uri, user }: DAVProps) => `${JSON.stringify([uri, user])}\n`;
+
+/** Without a server, or without a password, the stored one is deleted. */
+export async function storeDavPassword(props: DAVProps | null): Promise<void> {
+  const entry = props?.password ? accountOf(props) + props.password : null;
+  if (entry !== (await readEntry())) await bridge.call('secret.write', key, entry);
+}
+
+/** Fills in the stored password, if it is the one of this server and user. */
+export async function withDavPassword(config: Config): Promise<Config> {
+  const { davProps } = config;
+  if (!davProps || davProps.password) return config;
+  const entry = await readEntry();
+  const account = accountOf(davProps);
+  if (!entry?.startsWith(account)) return config;
+  return { ...config, davProps: { ...davProps, password: entry.slice(account.length) } };
+}
+
+const readEntry = () => bridge.call('secret.read', key).catch(() => null);

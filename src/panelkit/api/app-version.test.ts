@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { AppUpdateModel, downloadCandidates, openFirstDownload } from './app-version.ts';
+
+let connected: ConnectedPanel;
+beforeAll(async () => {
+  connected = await connectPanel();
+});
+afterAll(() => connected.stop());
+
+test('the newest build is asked for by platform, processor and own version', async () => {
+  const { panel, sdk } = connected;
+  expect(await sdk.appVersion.checkUpdate('android', 'arm64-v8a', 32)).toMatchObject({
+    versionCode: 40,
+    region: 'cn',
+    force: false,
+  });
+  expect(panel.requests[0]?.query).toBe('?platform=android&abi=arm64-v8a&current=32');
+  panel.data.version = null;
+  expect(await sdk.appVersion.checkUpdate('android', 'arm64-v8a', 32)).toBeNull();
+  panel.data.version = { data: { version_code: 41.7 } };
+  expect(await sdk.appVersion.checkUpdate('android', 'arm64-v8a', 32)).toMatchObject({ versionCode: 41 });
+});
+
+const update = AppUpdateModel.read({
+  region: 'cn',
+  downloads: [
+    { url: ' https://far.example/a ', region: 'overseas' },
+    { url: 'ftp://near.example/a', region: 'cn' },
+    { url: 'https:///a', region: 'cn' },
+    { url: 'https://near.example/a', region: 'cn' },
+    { url: 'https://near.example/b', region: 'cn' },
+  ],
+});
+
+test('downloads of the own region come first, damaged addresses never', () => {
+  const near = ['https://near.example/a', 'https://near.example/b'];
+  expect(downloadCandidates(update)).toEqual([...near, 'https://far.example/a']);
+  expect(downloadCandidates({ ...update, region: 'unknown' })).toEqual(['https://far.example/a', ...near]);
+});
+
+test('the next address is tried when one cannot be opened', async () => {
+  const tried: string[] = [];
+  const open = async (url: string) => {
+    tried.push(url);
+    if (tried.length === 1) throw new Error('no browser');
+    return tried.length === 3;
+  };
+  expect(await openFirstDownload(update, open)).toBe(true);
+  expect(tried).toHaveLength(3);
+  expect(await openFirstDownload(AppUpdateModel(), open)).toBe(false);
+});

@@ -1,0 +1,67 @@
+/** The newest build of the app and the addresses to download it from, best first. */
+import { bool, int, list, record, text, type Of } from '../../../values/record.ts';
+import { isUrl } from '../../common/http/address.ts';
+import type { HttpService } from '../http/http-service.ts';
+import { isObject } from '../http/json.ts';
+import { endpoint, unwrap } from './endpoint.ts';
+import { snakeCase } from './fields.ts';
+
+const AppDownload = record('AppDownload', { url: text.or(''), region: text.or('unknown') }, snakeCase);
+
+export const AppUpdateModel = record(
+  'AppUpdateModel',
+  {
+    versionCode: int.or(0),
+    versionName: text.or(''),
+    region: text.or('unknown'),
+    downloads: list(AppDownload).or([]),
+    /** Of the package, in hexadecimal digits. */
+    sha256: text.or(''),
+    changelog: text.or(''),
+    force: bool.or(false),
+  },
+  snakeCase,
+);
+export type AppUpdateModel = Of<typeof AppUpdateModel>;
+
+export class AppVersionApi {
+  readonly #http: HttpService;
+  constructor(http: HttpService) {
+    this.#http = http;
+  }
+
+  /** The caller decides whether the answer is newer than the running build. */
+  checkUpdate(platform: string, abi: string, versionCode: number): Promise<AppUpdateModel | null> {
+    return endpoint('获取版本更新失败: ', async () => {
+      const query = new URLSearchParams({ platform, abi, current: String(versionCode) });
+      const { data } = await this.#http.get(`/api/v1/guest/app/version?${query}`);
+      const version = unwrap(data, 'version_code');
+      return isObject(version) ? AppUpdateModel.read(version) : null;
+    });
+  }
+}
+
+/** The usable addresses, those of the user's own region first. */
+export function downloadCandidates({ region, downloads }: AppUpdateModel): string[] {
+  const usable = downloads
+    .map((download) => ({ ...download, url: download.url.trim() }))
+    .filter(({ url }) => isUrl(url) && /^http/i.test(url));
+  const isNear = (download: { region: string }) =>
+    (region === 'cn' || region === 'overseas') && download.region === region;
+  return [...usable.filter(isNear), ...usable.filter((each) => !isNear(each))].map(({ url }) => url);
+}
+
+/** Answers whether one of the addresses could be opened. */
+export async function openFirstDownload(
+  update: AppUpdateModel,
+  open: (url: string) => Promise<boolean>,
+): Promise<boolean> {
+  for (const url of downloadCandidates(update)) {
+    try {
+      if (await open(url)) return true;
+    } catch {
+      // The next address may do.
+    }
+  }
+  return false;
+}

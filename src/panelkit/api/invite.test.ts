@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+
+let connected: ConnectedPanel;
+beforeAll(async () => {
+  connected = await connectPanel();
+  await connected.signIn('anna@example.com');
+});
+afterAll(() => connected.stop());
+
+test('invite codes and the commission they earned', async () => {
+  const { invite } = connected.sdk;
+  const info = await invite.getInviteInfo();
+  expect(info).toMatchObject({ codes: [{ code: 'ANNA2024', pv: 7 }], stat: [1, 300, 0, 20, 12_000] });
+  const code = await invite.generateInviteCode();
+  expect((await invite.getInviteInfo()).codes[0]?.code).toBe(code);
+  expect(await invite.getCommissionDetails(1, 50)).toMatchObject([{ getAmount: 300, orderAmount: 1500 }]);
+  expect(connected.panel.requests.at(-1)?.query).toBe('?current=1&page_size=50');
+});
+
+test('commission goes to the balance or out', async () => {
+  const { panel, sdk } = connected;
+  const { invite } = sdk;
+  const anna = panel.data.accounts[0]!;
+  expect(await invite.transferCommission(1250.9)).toBe(true);
+  expect([anna.balance, anna.commission]).toEqual([2300, 10_750]);
+  await expect(invite.transferCommission(99_999)).rejects.toThrow('推广佣金余额不足');
+  const [method] = await invite.getWithdrawMethods();
+  expect(await invite.withdrawCommission(method!, 'anna')).toBe(true);
+  expect(panel.data.withdrawals).toMatchObject([{ method: '支付宝', to: 'anna', amount: 10_750 }]);
+});
+
+test('a refusal inside a good answer answers false', async () => {
+  const { panel, sdk } = connected;
+  for (const path of ['transfer', 'ticket/withdraw']) panel.fail(`/api/v1/user/${path}`, 'refusal');
+  expect(await sdk.invite.transferCommission(1)).toBe(false);
+  expect(await sdk.invite.withdrawCommission('USDT', 'x')).toBe(false);
+});
+
+test('wrong arguments fail before anything is sent', async () => {
+  const { panel, sdk } = connected;
+  panel.requests.length = 0;
+  const { invite } = sdk;
+  await expect(invite.transferCommission(0)).rejects.toThrow('amount must be positive (cents), got 0.0');
+  await expect(invite.transferCommission(-12.5)).rejects.toThrow('got -12.5');
+  await expect(invite.transferCommission(0.5)).rejects.toThrow(
+    'transfer amount must be positive (cents), got 0',
+  );
+  await expect(invite.withdrawCommission('', '')).rejects.toThrow('method cannot be empty');
+  await expect(invite.withdrawCommission('USDT', '')).rejects.toThrow('account cannot be empty');
+  expect(panel.requests).toEqual([]);
+});
+
+test('a code that was made is never made again because its list did not arrive', async () => {
+  const { panel, sdk } = connected;
+  const save = '/api/v1/user/invite/save';
+  const before = panel.received(save).length;
+  // The panel goes away between the two requests.
+  const { push } = panel.requests;
+  panel.requests.push = (request) => {
+    if (request.path === save) sdk.updateBaseUrl('http://127.0.0.1:1');
+    return push.call(panel.requests, request);
+  };
+  await expect(sdk.invite.generateInviteCode()).rejects.toMatchObject({
+    failure: 'unreachable',
+    neverSent: false,
+  });
+  panel.requests.push = push;
+  sdk.updateBaseUrl(panel.url);
+  expect(panel.received(save)).toHaveLength(before + 1);
+});
+
+test.each([
+  ['save', false, 'Generate invite code failed'],
+  ['fetch', { codes: [], stat: [] }, 'No invite code found after generation'],
+  [
+    'fetch',
+    { codes: [{}], stat: [] },
+    'Generate invite code failed: codes.user_id: expected a number with all its digits',
+  ],
+])('a new code, with %s answered with %j', async (path, data, message) => {
+  connected.panel.mend();
+  connected.panel.answer(`/api/v1/user/invite/${path}`, 200, { status: 'success', data });
+  await expect(connected.sdk.invite.generateInviteCode()).rejects.toThrow(message);
+});
+
+test('the overview wraps every failure', async () => {
+  const { panel, sdk } = connected;
+  panel.mend();
+  panel.fail('/api/v1/user/invite/fetch', 'expired');
+  await expect(sdk.invite.getInviteInfo()).rejects.toMatchObject({
+    name: 'ApiException',
+    statusCode: null,
+    message: 'Fetch invite codes failed: XBoardException(403): 未登录或登陆已过期',
+  });
+});

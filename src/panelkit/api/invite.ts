@@ -1,0 +1,113 @@
+/** Invite codes, the commission they earned, and moving it to the balance or out. Amounts are in hundredths. */
+import { bool, int, int64, list, real, record, text, type Of } from '../../../values/record.ts';
+import { ApiException, NetworkException } from '../exceptions.ts';
+import type { HttpService } from '../http/http-service.ts';
+import { isObject } from '../http/json.ts';
+import { check, endpoint, pageItems } from './endpoint.ts';
+import { epochSeconds, snakeCase } from './fields.ts';
+
+export const InviteCodeModel = record(
+  'InviteCodeModel',
+  {
+    userId: int64,
+    code: text,
+    /** How often its link was opened. */
+    pv: int,
+    status: bool,
+    createdAt: epochSeconds,
+    updatedAt: epochSeconds,
+  },
+  snakeCase,
+);
+export type InviteCodeModel = Of<typeof InviteCodeModel>;
+
+export const InviteInfoModel = record('InviteInfoModel', {
+  codes: list(InviteCodeModel),
+  /** By position: invited users, commission earned, commission pending, rate in per cent. */
+  stat: list(int),
+});
+export type InviteInfoModel = Of<typeof InviteInfoModel>;
+
+export const CommissionDetailModel = record(
+  'CommissionDetailModel',
+  { id: int64, orderAmount: int, tradeNo: text, getAmount: int, createdAt: epochSeconds },
+  snakeCase,
+);
+export type CommissionDetailModel = Of<typeof CommissionDetailModel>;
+
+const SystemConfig = record('SystemConfig', { withdrawMethods: list(text) }, snakeCase);
+
+const infoPath = '/api/v1/user/invite/fetch';
+
+export class InviteApi {
+  readonly #http: HttpService;
+  constructor(http: HttpService) {
+    this.#http = http;
+  }
+
+  /** Every failure, also one of the network or the login, is an `ApiException` here. */
+  async getInviteInfo(): Promise<InviteInfoModel> {
+    const { data } = await this.#http.get(infoPath).catch((error: unknown) => {
+      throw new ApiException(`Fetch invite codes failed: ${String(error)}`);
+    });
+    if (data === null) throw new ApiException('Invite info response missing data field');
+    return endpoint('Fetch invite codes failed: ', async () => InviteInfoModel.read(data));
+  }
+
+  /** Has the panel make a new code, and answers the first one of its list. */
+  generateInviteCode(): Promise<string> {
+    return endpoint('Generate invite code failed: ', async () => {
+      const made = await this.#http.get('/api/v1/user/invite/save', 'unsent');
+      if (made.data !== true) throw new ApiException('Generate invite code failed');
+      const { data } = await this.#http.get(infoPath).catch(afterSending);
+      const [first] = InviteInfoModel.read(data).codes;
+      if (!first) throw new ApiException('No invite code found after generation');
+      return first.code;
+    });
+  }
+
+  getCommissionDetails(current: number, pageSize: number): Promise<readonly CommissionDetailModel[]> {
+    return endpoint('Fetch commission details failed: ', async () => {
+      const path = `/api/v1/user/invite/details?current=${current}&page_size=${pageSize}`;
+      const { data } = await this.#http.get(path);
+      return list(CommissionDetailModel).read(pageItems(data));
+    });
+  }
+
+  getWithdrawMethods(): Promise<readonly string[]> {
+    return endpoint('获取系统配置失败: ', async () => {
+      const { data } = await this.#http.get('/api/v1/user/comm/config');
+      if (!isObject(data)) throw new ApiException('系统配置响应缺少 data 字段');
+      return SystemConfig.read(data).withdrawMethods;
+    });
+  }
+
+  /** Moves commission to the balance; a fraction of a cent is cut off. False when the panel refuses. */
+  async transferCommission(amount: number): Promise<boolean> {
+    check(amount > 0, `amount must be positive (cents), got ${real.text(amount)}`);
+    const cents = Math.trunc(amount);
+    check(cents > 0, `transfer amount must be positive (cents), got ${cents}`);
+    return endpoint('划转佣金失败: ', async () => {
+      const { data } = await this.#http.post('/api/v1/user/transfer', { transfer_amount: cents });
+      return data === true;
+    });
+  }
+
+  /** False when the panel refuses. */
+  async withdrawCommission(method: string, account: string): Promise<boolean> {
+    check(method !== '', 'method cannot be empty');
+    check(account !== '', 'account cannot be empty');
+    return endpoint('提现申请失败: ', async () => {
+      const withdrawal = { withdraw_method: method, withdraw_account: account };
+      const { data } = await this.#http.post('/api/v1/user/ticket/withdraw', withdrawal);
+      return data === true;
+    });
+  }
+}
+
+/** The code is made already, so the whole call must not pass for one that never reached the panel. */
+function afterSending(error: unknown): never {
+  if (!(error instanceof NetworkException)) throw error;
+  const { message, statusCode, failure } = error;
+  throw new NetworkException(message, { statusCode, failure });
+}

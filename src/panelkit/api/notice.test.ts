@@ -1,0 +1,34 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+
+let connected: ConnectedPanel;
+beforeAll(async () => {
+  connected = await connectPanel();
+  await connected.signIn('anna@example.com');
+});
+afterAll(() => connected.stop());
+
+test('notices come with their flag, tags and times', async () => {
+  const notices = await connected.sdk.notice.getNotices(1);
+  expect(notices).toMatchObject([
+    { id: 1n, title: '欢迎', show: true, tags: ['公告'] },
+    { id: 2n, show: false, tags: null },
+  ]);
+  expect(connected.panel.requests.at(-1)?.query).toBe('?current=1');
+});
+
+const notice = { id: 1, title: 't', content: 'c' };
+test.each([
+  [[notice], 1],
+  [{ data: [notice], total: 3 }, 1],
+  [{ total: 3 }, 0],
+  [null, 0],
+  ['none', 0],
+  [{ data: {} }, '获取公告列表失败: expected a list'],
+  [[{ ...notice, tags: ['a', 1] }], '获取公告列表失败: tags: expected a text'],
+])('answered with %j', async (data, expected) => {
+  connected.panel.answer('/api/v1/user/notice/fetch', 200, { status: 'success', data });
+  const answer = connected.sdk.notice.getNotices(1);
+  if (typeof expected === 'string') await expect(answer).rejects.toThrow(expected);
+  else expect(await answer).toHaveLength(expected);
+});

@@ -1,0 +1,84 @@
+/** Payment methods, and paying an order with its four outcomes. */
+import { bool, int, json, list, map, real, record, text, type Of } from '../../../values/record.ts';
+import type { HttpService } from '../http/http-service.ts';
+import { isObject, shown, type JsonObject } from '../http/json.ts';
+import { check, endpoint } from './endpoint.ts';
+import { decimal, snakeCase } from './fields.ts';
+
+const label = text.or('').reading(shown);
+const amount = real.or(0).reading((json) => decimal(json) ?? 0);
+
+export const PaymentMethodModel = record(
+  'PaymentMethodModel',
+  {
+    /** What the checkout takes as its method. */
+    id: label,
+    name: label,
+    handlingFeePercent: amount,
+    icon: text.or(null),
+    isAvailable: bool.or(true).reading((json) => json !== false),
+    config: map(json).or(null),
+    description: text.or(null),
+    minAmount: amount,
+    maxAmount: amount,
+  },
+  snakeCase,
+);
+export type PaymentMethodModel = Of<typeof PaymentMethodModel>;
+
+/** The order is paid. */
+const CheckoutPaid = record('CheckoutPaid', {});
+/** To be shown as a QR code. */
+const CheckoutQrCode = record('CheckoutQrCode', { data: text });
+/** The page to pay on. */
+const CheckoutRedirect = record('CheckoutRedirect', { url: text });
+const CheckoutFailed = record('CheckoutFailed', { message: text });
+
+export type CheckoutOutcome =
+  | Of<typeof CheckoutPaid>
+  | Of<typeof CheckoutQrCode>
+  | Of<typeof CheckoutRedirect>
+  | Of<typeof CheckoutFailed>;
+
+export class PaymentApi {
+  readonly #http: HttpService;
+  constructor(http: HttpService) {
+    this.#http = http;
+  }
+
+  getPaymentMethods(): Promise<readonly PaymentMethodModel[]> {
+    return endpoint('获取支付方式失败: ', async () => {
+      const { data } = await this.#http.get('/api/v1/user/order/getPaymentMethod');
+      return list(json)
+        .read(data ?? [])
+        .map(methodOf);
+    });
+  }
+
+  async checkout(tradeNo: string, method: string): Promise<CheckoutOutcome> {
+    check(tradeNo !== '', 'tradeNo cannot be empty');
+    check(method !== '', 'method cannot be empty (use payment_method id from getPaymentMethods)');
+    return endpoint('提交支付失败: ', async () => {
+      const answer = await this.#http.post('/api/v1/user/order/checkout', { trade_no: tradeNo, method });
+      if (isObject(answer.data)) return this.#outcomeOf(answer.data);
+      if (!answer.success)
+        return CheckoutFailed({ message: answer.message ?? 'The panel refused the payment' });
+      return this.#outcomeOf({ type: answer.type, data: answer.data });
+    });
+  }
+
+  #outcomeOf({ type: sent, data = null }: JsonObject): CheckoutOutcome {
+    const type = sent == null ? 0 : int.read(sent);
+    if (type === -1 && data === true) return CheckoutPaid();
+    if (type === 0 && typeof data === 'string') return CheckoutQrCode({ data });
+    if (type === 1 && typeof data === 'string') return CheckoutRedirect({ url: data });
+    const message = `Unknown checkout response: type=${type}, data=${shown(data)}`;
+    return CheckoutFailed({ message: this.#http.secrets.hide(message) });
+  }
+}
+
+/** Older panels have another key for the fee. */
+function methodOf(json: unknown): PaymentMethodModel {
+  const fee = isObject(json) ? (json.handling_fee_percent ?? json.fee_percent) : null;
+  return PaymentMethodModel.read(isObject(json) ? { ...json, handling_fee_percent: fee } : json);
+}

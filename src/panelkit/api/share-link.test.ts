@@ -1,0 +1,29 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+
+let connected: ConnectedPanel;
+beforeAll(async () => {
+  connected = await connectPanel();
+});
+afterAll(() => connected.stop());
+
+test.each([
+  [
+    { enabled: true, primary_url: 'https://a.example' },
+    { enabled: true, primaryUrl: 'https://a.example' },
+  ],
+  [{ data: { enabled: true } }, { enabled: true, backupUrl: '' }],
+  [{ enabled: false, data: { enabled: true } }, { enabled: false }],
+  [null, { enabled: false, primaryUrl: '', backupUrl: '' }],
+  [[], { enabled: false }],
+])('answered with %j', async (data, expected) => {
+  connected.panel.answer('/api/v1/guest/share/url', 200, { status: 'success', data });
+  expect(await connected.sdk.shareLink.getShareLink()).toMatchObject(expected);
+});
+
+test('a damaged answer is a named failure', async () => {
+  connected.panel.answer('/api/v1/guest/share/url', 200, { status: 'success', data: { enabled: 1 } });
+  await expect(connected.sdk.shareLink.getShareLink()).rejects.toThrow(
+    '获取分享地址失败: enabled: expected true or false',
+  );
+});

@@ -1,0 +1,47 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { UserModel } from './user.ts';
+
+let connected: ConnectedPanel;
+beforeAll(async () => {
+  connected = await connectPanel();
+  await connected.signIn('anna@example.com');
+});
+afterAll(() => connected.stop());
+
+test('the account has balances in cents, limits and reminders', async () => {
+  expect(await connected.sdk.user.getUserInfo()).toMatchObject({
+    email: 'anna@example.com',
+    balance: 1050,
+    commissionBalance: 12_000,
+    banned: false,
+    remindExpire: true,
+    remindTraffic: false,
+    telegramId: '123456789',
+    planId: 1n,
+  });
+});
+
+const named = { email: 'a@example.com', uuid: 'u' };
+test.each([
+  [named, { transferEnable: 0, balance: 0, banned: false, remindExpire: true, avatarUrl: '' }],
+  [
+    { ...named, banned: 2, remind_expire: '1' },
+    { banned: false, remindExpire: false },
+  ],
+  [null, 'User info response missing data field'],
+  [{ email: 'a@example.com' }, '获取用户信息失败: uuid: this secret cannot be read'],
+])('answered with %j', async (data, expected) => {
+  connected.panel.answer('/api/v1/user/info', 200, { status: 'success', data });
+  const answer = connected.sdk.user.getUserInfo();
+  if (typeof expected === 'string') await expect(answer).rejects.toThrow(expected);
+  else expect(await answer).toMatchObject(expected);
+});
+
+test('it is written as the panel sends it', () => {
+  const sent = { email: 'a', banned: 1, created_at: 1_700_000_000, balance: 1050 };
+  expect(UserModel.write(UserModel.read({ ...sent, uuid: 'u' }))).toMatchObject({
+    ...sent,
+    last_login_at: null,
+  });
+});

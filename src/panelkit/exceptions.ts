@@ -1,0 +1,73 @@
+/** What the SDK throws. The message is the panel's own text where there is one, and never holds a secret. */
+import type { HttpFailureKind } from '../common/http/http.ts';
+
+export class XBoardException extends Error {
+  override readonly name: string = 'XBoardException';
+  constructor(
+    message: string,
+    readonly statusCode: number | null = null,
+  ) {
+    super(message);
+  }
+
+  override toString(): string {
+    const status = this.statusCode === null ? '' : `(${this.statusCode})`;
+    return `XBoardException${status}: ${this.message}`;
+  }
+}
+
+/** An invalid argument, found before anything was sent. */
+export class ParameterException extends XBoardException {
+  override readonly name = 'ParameterException';
+}
+
+/** The SDK was used before it was started, or started with wrong arguments. */
+export class ConfigException extends XBoardException {
+  override readonly name = 'ConfigException';
+}
+
+/** The panel refused, or its answer cannot be read. */
+export class ApiException extends XBoardException {
+  override readonly name = 'ApiException';
+  constructor(
+    message: string,
+    statusCode: number | null = null,
+    readonly fieldErrors: ReadonlyMap<string, readonly string[]> | null = null,
+  ) {
+    super(message, statusCode);
+  }
+}
+
+/** The panel no longer knows the login. */
+export class AuthException extends XBoardException {
+  override readonly name = 'AuthException';
+}
+
+/** No answer, or one with a status of neither success nor refusal. */
+export class NetworkException extends XBoardException {
+  override readonly name = 'NetworkException';
+  /** What kept the answer away; null when there was one. */
+  readonly failure: HttpFailureKind | null;
+  /** Nothing reached the panel, so sending the request again cannot do anything twice. */
+  readonly neverSent: boolean;
+
+  constructor(
+    message: string,
+    {
+      statusCode = null,
+      failure = null,
+      neverSent = false,
+    }: { statusCode?: number | null; failure?: HttpFailureKind | null; neverSent?: boolean },
+  ) {
+    super(message, statusCode);
+    this.failure = failure;
+    this.neverSent = neverSent;
+  }
+}
+
+const loginExpiredTexts = ['未登录', '登陆已过期', '登录已过期', 'unauthenticated', 'token expired'];
+
+export function isLoginExpired(message: string): boolean {
+  const text = message.toLowerCase();
+  return loginExpiredTexts.some((each) => text.includes(each));
+}

@@ -1,0 +1,105 @@
+/** Brings every answer of the panel into one shape, and turns error answers into exceptions with the panel's own text. */
+import { parseJson } from '../../../values/exact-json.ts';
+import {
+  ApiException,
+  AuthException,
+  isLoginExpired,
+  NetworkException,
+  type XBoardException,
+} from '../exceptions.ts';
+import { SdkBusinessRejection, type SdkLogger } from '../logger.ts';
+import { isObject, shown } from './json.ts';
+import { rejectionKind } from './rejections.ts';
+import type { Secrets } from './secrets.ts';
+
+/** What an endpoint gets. `success` is false for a refusal that came with a good HTTP status. */
+export interface ApiResponse {
+  readonly success: boolean;
+  readonly status: unknown;
+  readonly message: string | null;
+  /** Null when there is none. */
+  readonly data: unknown;
+  /** Only of answers that carry "success" and no "status". */
+  readonly type: unknown;
+}
+
+export interface Exchange {
+  method: string;
+  path: string;
+  status: number;
+  text: string;
+  secrets: Secrets;
+}
+
+export function readAnswer(exchange: Exchange, logger: SdkLogger): ApiResponse {
+  const body = decode(exchange, logger);
+  if (exchange.status >= 200 && exchange.status < 300) {
+    // A page of somebody else on the way. Whether the panel has carried the request out is unknown.
+    if (typeof body === 'string')
+      throw new NetworkException('The answer is not from the panel', { statusCode: exchange.status });
+    return normalize(body, exchange.secrets);
+  }
+  const safe = exchange.secrets.mask(body);
+  const message = messageIn(safe) ?? `请求失败 (状态码: ${exchange.status})`;
+  report(exchange, safe, message, logger);
+  throw exceptionFor(exchange.status, message, safe);
+}
+
+/** What cannot be read as JSON stays a text. */
+function decode({ text, status }: Exchange, logger: SdkLogger): unknown {
+  if (!/^\s*[{[]/.test(text)) return text;
+  try {
+    return parseJson(text);
+  } catch {
+    logger.warning(`[HttpService] The answer is damaged JSON (status: ${status}, length: ${text.length})`);
+    return text;
+  }
+}
+
+function normalize(body: unknown, secrets: Secrets): ApiResponse {
+  const answer = { success: true, status: null, message: null, data: body, type: null };
+  if (!isObject(body)) return answer;
+  const { status, success, data = null, type = null } = body;
+  const message = body.message == null ? null : secrets.hide(shown(body.message));
+  if ('status' in body) return { success: status === 'success', status, message, data, type: null };
+  if ('success' in body) return { success: success === true, status: null, message, data, type };
+  if ('data' in body && 'current_page' in body && 'per_page' in body) return { ...answer, data };
+  return answer;
+}
+
+function messageIn(body: unknown): string | null {
+  if (!isObject(body)) return typeof body === 'string' && body !== '' ? body : null;
+  const { message, error, data } = body;
+  if (message != null && message !== '') return shown(message);
+  if (error != null && error !== '')
+    return typeof error === 'string' || isObject(error) ? shown(error) : null;
+  return typeof data === 'string' ? data : null;
+}
+
+function report({ method, path, status }: Exchange, body: unknown, message: string, logger: SdkLogger) {
+  const barePath = path.replace(/\?.*$/, '');
+  const kind = rejectionKind(body, { method, path: barePath, status });
+  if (kind)
+    logger.rejected(
+      SdkBusinessRejection({ kind, method, path: barePath, statusCode: status, message, body }),
+    );
+  else
+    logger.warning(`[HttpService] Error answer (${method} ${barePath}; status: ${status}): ${shown(body)}`);
+}
+
+function exceptionFor(status: number, message: string, body: unknown): XBoardException {
+  if (status === 401 || (status === 403 && isLoginExpired(message)))
+    return new AuthException(message, status);
+  if (status < 400 || status >= 500) return new NetworkException(message, { statusCode: status });
+  return new ApiException(message, status, status === 422 ? fieldErrorsIn(body) : null);
+}
+
+function fieldErrorsIn(body: unknown): ReadonlyMap<string, readonly string[]> | null {
+  if (!isObject(body) || !isObject(body.errors)) return null;
+  const errors = new Map<string, readonly string[]>();
+  for (const [field, texts] of Object.entries(body.errors)) {
+    const all = typeof texts === 'string' ? [texts] : texts;
+    if (Array.isArray(all)) errors.set(field, all.map(shown));
+  }
+  return errors.size > 0 ? errors : null;
+}

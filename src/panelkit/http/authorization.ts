@@ -1,0 +1,51 @@
+/** Which requests carry the token, and which answers end the session. */
+import { AuthException, NetworkException } from '../exceptions.ts';
+import type { Credentials, TokenManager } from '../token-manager.ts';
+
+const publicPaths = [
+  '/api/v1/passport/auth/login',
+  '/api/v1/passport/auth/register',
+  '/api/v1/passport/comm/sendEmailVerify',
+  '/api/v1/passport/auth/forget',
+  '/api/v1/guest/comm/config',
+  '/api/v1/guest/app/version',
+  '/api/v1/guest/share/url',
+];
+
+export function isPublicPath(path: string): boolean {
+  return publicPaths.some((each) => path.startsWith(each) && /^($|[?/])/.test(path.slice(each.length)));
+}
+
+/**
+ * The credentials to send a request with; null for a public path. A request that is sent again belongs to the session
+ * of its first time.
+ */
+export async function authorize(
+  tokens: TokenManager,
+  path: string,
+  first: Credentials | null,
+): Promise<Credentials | null> {
+  if (isPublicPath(path)) return null;
+  const credentials = await tokens.credentials();
+  if (first && first.revision !== credentials.revision) throw replacedSession(true);
+  return credentials;
+}
+
+/** Nobody may see the answer to another session's request. */
+export function checkSession(tokens: TokenManager, credentials: Credentials | null): void {
+  if (credentials && credentials.revision !== tokens.session.revision) throw replacedSession(false);
+}
+
+export async function endExpiredSession(
+  tokens: TokenManager,
+  credentials: Credentials | null,
+  error: unknown,
+): Promise<void> {
+  if (credentials && error instanceof AuthException) await tokens.expireSession(credentials.revision);
+}
+
+const replacedSession = (neverSent: boolean) =>
+  new NetworkException('Request belongs to a replaced authentication session', {
+    failure: 'cancelled',
+    neverSent,
+  });

@@ -1,0 +1,140 @@
+/** The road of every request: give it the token, send it, send it again where that is safe, read the answer. */
+import { shortAddress } from '../../common/http/address.ts';
+import { HttpFailure, type HttpSending } from '../../common/http/http.ts';
+import { writeJson } from '../../../values/exact-json.ts';
+import { NetworkException } from '../exceptions.ts';
+import type { SdkLogger } from '../logger.ts';
+import type { Credentials, TokenManager } from '../token-manager.ts';
+import { readAnswer, type ApiResponse } from './answer.ts';
+import { authorize, checkSession, endExpiredSession } from './authorization.ts';
+import type { JsonObject } from './json.ts';
+import { mostRetries, waitBeforeRetry, type Repeat } from './retry.ts';
+import { Secrets } from './secrets.ts';
+
+/** What the SDK needs of the app's HTTP access. Failures are `HttpFailure`; every status is an answer. */
+export interface PanelHttp {
+  send(request: Required<Omit<HttpSending, 'signal'>>): Promise<{ status: number; text(): Promise<string> }>;
+}
+
+export interface HttpServiceOptions {
+  baseUrl: string;
+  /** Asked anew for each request, because the way to the panel may change. */
+  http(this: void): PanelHttp;
+  tokens: TokenManager;
+  logger: SdkLogger;
+  wait(this: void, milliseconds: number): Promise<void>;
+}
+
+interface Call {
+  method: 'GET' | 'POST';
+  path: string;
+  data: JsonObject | null;
+  repeat: Repeat;
+}
+
+const limits: Required<HttpSending>['limits'] = {
+  $kind: 'HttpLimits',
+  connect: 5000,
+  send: 5000,
+  silence: 5000,
+};
+
+const browser =
+  'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/131.0.0.0 Mobile Safari/537.36';
+
+export class HttpService {
+  /** Sent with every request from now on. */
+  readonly headers = new Map([
+    ['Content-Type', 'application/json'],
+    ['Accept', 'application/json'],
+    ['User-Agent', browser],
+  ]);
+  readonly secrets = new Secrets();
+  readonly #options: HttpServiceOptions;
+  #baseUrl: string;
+
+  constructor(options: HttpServiceOptions) {
+    this.#options = options;
+    this.#baseUrl = withoutSlash(options.baseUrl);
+  }
+
+  get baseUrl(): string {
+    return this.#baseUrl;
+  }
+
+  /** Requests that are under way keep the old address. */
+  updateBaseUrl(url: string): void {
+    this.#baseUrl = withoutSlash(url);
+    this.#options.logger.info(`[HttpService] baseUrl switched → ${shortAddress(this.#baseUrl)}`);
+  }
+
+  /** Pass `unsent` for a path that changes something all the same. */
+  get(path: string, repeat: Repeat = 'always'): Promise<ApiResponse> {
+    return this.#exchange({ method: 'GET', path, data: null, repeat });
+  }
+
+  /** Pass `always` for a path that changes nothing. */
+  post(path: string, data: JsonObject, repeat: Repeat = 'unsent'): Promise<ApiResponse> {
+    return this.#exchange({ method: 'POST', path, data, repeat });
+  }
+
+  async #exchange(call: Call): Promise<ApiResponse> {
+    const { tokens, logger, wait } = this.#options;
+    const { method, path, data, repeat } = call;
+    const url = this.#baseUrl + path;
+    const headers = [...this.headers];
+    const body = data && writeJson(data);
+    const label = `${method} ${path.replace(/\?.*/, '')}`;
+    logger.debug(`[HttpService] ${label} to ${shortAddress(this.#baseUrl)}`);
+    this.secrets.learn(data);
+    let credentials: Credentials | null = null;
+    for (let retries = 0; ; retries += 1) {
+      credentials = await authorize(tokens, path, credentials);
+      this.secrets.learn(credentials);
+      const token = credentials?.token;
+      const bearer: [string, string][] = token ? [['Authorization', `Bearer ${token}`]] : [];
+      const outcome = await this.#send({ method, url, headers: [...headers, ...bearer], body, limits });
+      const pause = waitBeforeRetry(outcome, repeat, retries);
+      if (pause === null) {
+        checkSession(tokens, credentials);
+        return this.#read(call, outcome, credentials);
+      }
+      logger.debug(`[HttpService] ${label} again in ${pause} ms (${retries + 1}/${mostRetries})`);
+      await wait(pause);
+    }
+  }
+
+  async #send(
+    request: Parameters<PanelHttp['send']>[0],
+  ): Promise<{ status: number; text: string } | HttpFailure> {
+    try {
+      const answer = await this.#options.http().send(request);
+      return { status: answer.status, text: await answer.text() };
+    } catch (error) {
+      if (error instanceof HttpFailure) return error;
+      throw error;
+    }
+  }
+
+  async #read(
+    { method, path }: Call,
+    outcome: { status: number; text: string } | HttpFailure,
+    credentials: Credentials | null,
+  ): Promise<ApiResponse> {
+    const { tokens, logger } = this.#options;
+    if (outcome instanceof HttpFailure) {
+      const { kind, neverSent, message } = outcome;
+      throw new NetworkException(this.secrets.hide(message || kind), { failure: kind, neverSent });
+    }
+    try {
+      const answer = readAnswer({ method, path, secrets: this.secrets, ...outcome }, logger);
+      this.secrets.learn(answer.data);
+      return answer;
+    } catch (error) {
+      await endExpiredSession(tokens, credentials, error);
+      throw error;
+    }
+  }
+}
+
+const withoutSlash = (url: string) => url.replace(/\/$/, '');

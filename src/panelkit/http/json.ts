@@ -1,0 +1,10 @@
+/** JSON that nobody has checked yet. */
+import { writeJson } from '../../../values/exact-json.ts';
+
+export type JsonObject = Readonly<Record<string, unknown>>;
+
+export const isObject = (json: unknown): json is JsonObject =>
+  typeof json === 'object' && json !== null && !Array.isArray(json);
+
+/** A value as part of a message. */
+export const shown = (json: unknown): string => (typeof json === 'string' ? json : writeJson(json));

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { HttpFailure } from '../../common/http/http.ts';
+import { isPublicPath } from './authorization.ts';
+import { waitBeforeRetry } from './retry.ts';
+
+test('the pauses grow and vary, and end after two', () => {
+  const pauses = (random: number) =>
+    [0, 1, 2].map((made) => waitBeforeRetry({ status: 503 }, 'always', made, random));
+  expect(pauses(0)).toEqual([300, 800, null]);
+  expect(pauses(0.9999)).toEqual([700, 1200, null]);
+});
+
+test.each([
+  [{ status: 500 }, 'always'],
+  [{ status: 429 }, ''],
+  [new HttpFailure('unreachable', ''), 'always unsent'],
+  [new HttpFailure('connect-timeout', ''), 'always unsent'],
+  [new HttpFailure('silence', ''), 'always'],
+  [new HttpFailure('lost', ''), 'always'],
+  [new HttpFailure('bad-certificate', ''), ''],
+  [new HttpFailure('cancelled', ''), ''],
+])('%o may be repeated: %s', (outcome, expected) => {
+  const kinds = ['always', 'unsent', 'never'] as const;
+  expect(kinds.filter((repeat) => waitBeforeRetry(outcome, repeat, 0) !== null).join(' ')).toBe(expected);
+});
+
+test('only the public paths go without a login', () => {
+  const config = '/api/v1/guest/comm/config';
+  const paths = [`${config}?a=1`, '/api/v1/guest/share/url/x', `${config}s`, '/api/v1/user/info'];
+  expect(paths.map(isPublicPath)).toEqual([true, true, false, false]);
+});

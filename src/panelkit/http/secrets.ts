@@ -1,0 +1,40 @@
+/** Keeps tokens, passwords and subscription addresses out of log lines, messages and crash reports. */
+import { shortAddress } from '../../common/http/address.ts';
+import { isObject } from './json.ts';
+
+const secretKey = /token|auth_data|password|subscribe_url|uuid|secret/i;
+const address = /\bhttps?:\/\/[^\s"'<>]+/gi;
+/** A query, a login, or a part of the path that looks like a token. */
+const seemsSecret = /[?@]|\/(?=[\w~-]*\d)[\w~-]{16,}/;
+
+export class Secrets {
+  readonly #known = new Set<string>();
+
+  /** Remembers the secrets of something sent or received, by the names of its fields. */
+  learn(json: unknown): void {
+    if (!isObject(json)) return;
+    for (const [key, value] of Object.entries(json))
+      if (secretKey.test(key) && typeof value === 'string' && value.length >= 8)
+        this.#known.add(value.replace(/^Bearer /, ''));
+  }
+
+  /** The text without known secrets, and with only the host of addresses that seem to hold one. */
+  hide(text: string): string {
+    let hidden = text;
+    for (const secret of this.#known) hidden = hidden.replaceAll(secret, '…');
+    return hidden.replace(address, (found) => (seemsSecret.test(found) ? shortAddress(found) : found));
+  }
+
+  /** A copy of a JSON value to show to people. */
+  mask(json: unknown): unknown {
+    if (typeof json === 'string') return this.hide(json);
+    if (Array.isArray(json)) return json.map((each) => this.mask(each));
+    if (!isObject(json)) return json;
+    return Object.fromEntries(
+      Object.entries(json).map(([key, value]) => {
+        const isSecret = typeof value === 'string' && secretKey.test(key);
+        return [key, isSecret ? '…' : this.mask(value)];
+      }),
+    );
+  }
+}

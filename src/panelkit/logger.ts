@@ -1,0 +1,69 @@
+/** What the SDK tells the app: log lines, and ordinary refusals of the panel. */
+import { text, int, json, record, type Of } from '../../values/record.ts';
+
+export type SdkLogLevel = 'debug' | 'info' | 'warning' | 'error';
+
+/** A refusal that is no fault: a wrong password, a used coupon. Secrets in its body are masked. */
+export const SdkBusinessRejection = record('SdkBusinessRejection', {
+  kind: text,
+  method: text,
+  path: text,
+  statusCode: int,
+  message: text,
+  body: json,
+});
+export type SdkBusinessRejection = Of<typeof SdkBusinessRejection>;
+
+export interface SdkLogging {
+  /** Whether lines that no `onLog` takes are printed. */
+  enabled?: boolean;
+  onLog?(this: void, level: SdkLogLevel, message: string, error?: unknown): void;
+  onBusinessRejection?(this: void, rejection: SdkBusinessRejection): void;
+}
+
+export class SdkLogger {
+  readonly #logging: SdkLogging;
+  constructor(logging: SdkLogging = {}) {
+    this.#logging = logging;
+  }
+
+  debug(message: string): void {
+    this.#log('debug', message);
+  }
+  info(message: string): void {
+    this.#log('info', message);
+  }
+  warning(message: string): void {
+    this.#log('warning', message);
+  }
+  error(message: string, error: unknown): void {
+    this.#log('error', message, error);
+  }
+
+  rejected(rejection: SdkBusinessRejection): void {
+    const { method, path, statusCode, message } = rejection;
+    this.info(`[HttpService] Business rejection (${method} ${path}; status: ${statusCode}): ${message}`);
+    this.#contained(() => this.#logging.onBusinessRejection?.(rejection));
+  }
+
+  #log(level: SdkLogLevel, message: string, error?: unknown): void {
+    const { onLog } = this.#logging;
+    if (onLog) this.#contained(() => onLog(level, message, error));
+    else this.#print(level, message, error);
+  }
+
+  /** A fault of the app's own hook must not fail the request that it was told of. */
+  #contained(hook: () => void): void {
+    try {
+      hook();
+    } catch (error) {
+      this.#print('error', 'A log hook failed', error);
+    }
+  }
+
+  #print(level: SdkLogLevel, message: string, error?: unknown): void {
+    if (!this.#logging.enabled) return;
+    const print = { debug: console.debug, info: console.info, warning: console.warn, error: console.error };
+    print[level](`XBoardSDK: ${message}`, ...(error === undefined ? [] : [error]));
+  }
+}

@@ -1,0 +1,167 @@
+/** What the sign-in calls answer instead of throwing, and how a message of the panel gets its kind. */
+import type { HttpFailureKind } from '../common/http/http.ts';
+import { bool, choice, int, list, map, record, text, type Of } from '../../values/record.ts';
+import {
+  ApiException,
+  AuthException,
+  ConfigException,
+  NetworkException,
+  ParameterException,
+  XBoardException,
+} from './exceptions.ts';
+
+export const NetworkErrorKind = choice('NetworkErrorKind', [
+  'timeout',
+  'cancelled',
+  'unknownHost',
+  'connectionFailed',
+  'unknown',
+]);
+export type NetworkErrorKind = Of<typeof NetworkErrorKind>;
+
+export const RateLimitKind = choice('RateLimitKind', ['login', 'register', 'forgotPassword', 'generic']);
+export type RateLimitKind = Of<typeof RateLimitKind>;
+
+export const BusinessErrorKind = choice('BusinessErrorKind', [
+  'banned',
+  'emailVerifyCodeRateLimit',
+  'wrongPlanPeriod',
+  'invalidEmailCode',
+  'invalidInviteCode',
+  'inviteCodeRequired',
+  'emailAlreadyExists',
+  'emailVerifyCodeEmpty',
+  'insufficientBalance',
+  'pendingOrderConflict',
+  'couponFailed',
+  'paymentMethodUnavailable',
+  'orderNotFoundOrPaid',
+  'cancelOnlyPendingOrders',
+  'planNotFound',
+  'inviteCodeGenLimitReached',
+  'withdrawAmountBelowMinimum',
+  'withdrawMethodNotSupported',
+  'withdrawClosed',
+  'freeOrderPaidFailed',
+  'validationFailed',
+  'generic',
+]);
+export type BusinessErrorKind = Of<typeof BusinessErrorKind>;
+
+const UnauthorizedError = record('UnauthorizedError', { message: text });
+const ServerError = record('ServerError', { message: text, statusCode: int });
+const NetworkError = record('NetworkError', { message: text, kind: NetworkErrorKind, neverSent: bool });
+const SecurityError = record('SecurityError', { message: text });
+const RateLimitError = record('RateLimitError', {
+  message: text,
+  retryAfterMinutes: int.or(null),
+  kind: RateLimitKind,
+});
+const BusinessError = record('BusinessError', {
+  message: text,
+  statusCode: int,
+  kind: BusinessErrorKind,
+  fieldErrors: map(list(text)).or(null),
+});
+const UnexpectedError = record('UnexpectedError', { message: text, operation: text });
+
+export type SdkError =
+  | Of<typeof UnauthorizedError>
+  | Of<typeof ServerError>
+  | Of<typeof NetworkError>
+  | Of<typeof SecurityError>
+  | Of<typeof RateLimitError>
+  | Of<typeof BusinessError>
+  | Of<typeof UnexpectedError>;
+
+export type SdkResult<T> =
+  | { readonly ok: true; readonly value: T }
+  | { readonly ok: false; readonly error: SdkError };
+
+/** `operation` names the call, for example "auth.login": some messages mean another thing elsewhere. */
+export function sdkErrorOf(error: unknown, operation: string): SdkError {
+  if (!(error instanceof XBoardException)) return UnexpectedError({ message: String(error), operation });
+  const { message, statusCode } = error;
+  if (error instanceof AuthException) return UnauthorizedError({ message });
+  if (error instanceof NetworkException) {
+    if (statusCode !== null && statusCode >= 500) return ServerError({ message, statusCode });
+    return NetworkError({ message, kind: networkKind(error), neverSent: error.neverSent });
+  }
+  if (error instanceof ApiException) return refusalOf(error, operation);
+  if (error instanceof ParameterException || error instanceof ConfigException)
+    return UnexpectedError({ message, operation });
+  return SecurityError({ message });
+}
+
+const networkKinds: Partial<Record<HttpFailureKind, NetworkErrorKind>> = {
+  'connect-timeout': 'timeout',
+  'send-timeout': 'timeout',
+  silence: 'timeout',
+  cancelled: 'cancelled',
+  unreachable: 'connectionFailed',
+  'broken-off': 'connectionFailed',
+  'bad-certificate': 'connectionFailed',
+  lost: 'connectionFailed',
+};
+
+function networkKind({ failure, message }: NetworkException): NetworkErrorKind {
+  if (failure === 'unreachable' && /ENOTFOUND|EAI_AGAIN/.test(message)) return 'unknownHost';
+  return (failure && networkKinds[failure]) ?? 'unknown';
+}
+
+function refusalOf({ message, statusCode, fieldErrors }: ApiException, operation: string): SdkError {
+  if (statusCode === 429) {
+    const kind = rateLimitKindFor(operation);
+    const retryAfterMinutes = parseRetryMinutes(message) ?? (kind === 'forgotPassword' ? 5 : null);
+    return RateLimitError({ message, retryAfterMinutes, kind });
+  }
+  const status = statusCode ?? 400;
+  const kind = classifyBusinessError(message, status, operation);
+  return BusinessError({ message, statusCode: status, kind, fieldErrors });
+}
+
+function rateLimitKindFor(operation: string): RateLimitKind {
+  if (/login/i.test(operation)) return 'login';
+  if (/register/i.test(operation)) return 'register';
+  return /forget|forgot/i.test(operation) ? 'forgotPassword' : 'generic';
+}
+
+function parseRetryMinutes(message: string): number | null {
+  const digits = (/(\d+)\s+minutes?/i.exec(message) ?? /(\d+)\s*分钟/.exec(message))?.[1];
+  return digits !== undefined && Number.isSafeInteger(Number(digits)) ? Number(digits) : null;
+}
+
+/** The first kind of which a pattern is found in the message. */
+const businessTexts: readonly (readonly [BusinessErrorKind, pattern: RegExp, operation?: RegExp])[] = [
+  ['banned', /suspended|该账户已被停止|账号已被停用|banned/],
+  ['emailVerifyCodeRateLimit', /has been sent|已发送|请稍后|请过一会儿/, /sendemail|email_verify/i],
+  ['wrongPlanPeriod', /plan period|套餐周期错误|套餐周期参数有误/],
+  ['emailAlreadyExists', /email already exists|邮箱已在系统中存在|email is registered|该邮箱已被注册/],
+  ['inviteCodeRequired', /invitation code to register|必须使用邀请码|邀请码才可以注册/],
+  ['emailVerifyCodeEmpty', /邮箱验证码不能为空|verification code.*empty|empty.*verification code/s],
+  [
+    'invalidEmailCode',
+    /email verification code|邮箱验证码不正确|邮箱验证码有误|verification code.*incorrect|incorrect.*verification code/s,
+  ],
+  ['invalidInviteCode', /invite yourself|不能邀请自己/],
+  ['insufficientBalance', /insufficient|余额不足|balance is not enough/],
+  ['withdrawMethodNotSupported', /unsupported withdrawal method|不支持的提现方式/],
+  ['withdrawClosed', /unsupported withdraw|不支持提现/],
+  ['withdrawAmountBelowMinimum', /minimum withdrawal commission|最少提现佣金/],
+  ['pendingOrderConflict', /unpaid or pending order|未付款或开通中的订单|请稍后再试或将其取消/],
+  ['couponFailed', /coupon failed|优惠券使用失败/],
+  ['paymentMethodUnavailable', /payment method is not available|支付方式不可用/],
+  ['orderNotFoundOrPaid', /order does not exist or has been paid|订单不存在或已支付/],
+  ['cancelOnlyPendingOrders', /cancel pending orders|只可以取消待支付订单/],
+  ['planNotFound', /subscription plan does not exist|订阅计划不存在/],
+  ['freeOrderPaidFailed', /支付失败/],
+  ['inviteCodeGenLimitReached', /maximum number of creations|已达到创建数量上限|已达上限/],
+];
+
+function classifyBusinessError(message: string, status: number, operation: string): BusinessErrorKind {
+  const lower = message.toLowerCase();
+  const found = businessTexts.find(
+    ([, pattern, where]) => (where?.test(operation) ?? true) && pattern.test(lower),
+  );
+  return found?.[0] ?? (status === 422 ? 'validationFailed' : 'generic');
+}

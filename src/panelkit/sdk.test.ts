@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { XBoardSDK, type SdkOptions } from './sdk.ts';
+import { MemoryTokenStorage } from './token-storage.ts';
+
+const options: SdkOptions = {
+  baseUrl: 'https://panel.example/',
+  storage: new MemoryTokenStorage(),
+  http: () => ({ send: () => Promise.reject(new Error('Nothing is sent at the start')) }),
+};
+
+test('nothing works before the start, and only the first good start counts', async () => {
+  const sdk = new XBoardSDK();
+  expect(() => sdk.order).toThrow('XBoardSDK is not initialized. Call initialize() first.');
+  await expect(sdk.initialize({ ...options, baseUrl: '' })).rejects.toThrow('Base URL cannot be empty');
+  await Promise.all([
+    sdk.initialize(options),
+    sdk.initialize({ ...options, baseUrl: 'https://other.example' }),
+  ]);
+  await sdk.initialize({ ...options, baseUrl: 'https://third.example' });
+  expect(sdk.httpService.baseUrl).toBe('https://panel.example');
+});
+
+test('a faulty hook of the app fails no request', async () => {
+  const sdk = new XBoardSDK();
+  const onLog = () => {
+    throw new Error('hook');
+  };
+  const answer = { status: 200, text: async () => '{"status":"success","data":{"logo":"x"}}' };
+  await sdk.initialize({ ...options, http: () => ({ send: async () => answer }), logging: { onLog } });
+  expect(await sdk.config.getConfig()).toMatchObject({ logo: 'x' });
+});

@@ -1,0 +1,140 @@
+/** The SDK as the app sees it: started once with the panel's address, then one member for each topic. */
+import { AppVersionApi } from './api/app-version.ts';
+import { AuthApi } from './api/auth.ts';
+import { ConfigApi } from './api/config.ts';
+import { InviteApi } from './api/invite.ts';
+import { KnowledgeApi } from './api/knowledge.ts';
+import { NoticeApi } from './api/notice.ts';
+import { OrderApi } from './api/order.ts';
+import { PaymentApi } from './api/payment.ts';
+import { PlanApi } from './api/plan.ts';
+import { ShareLinkApi } from './api/share-link.ts';
+import { SubscriptionApi } from './api/subscription.ts';
+import { UserApi } from './api/user.ts';
+import { ConfigException } from './exceptions.ts';
+import { HttpService, type PanelHttp } from './http/http-service.ts';
+import { SdkLogger, type SdkLogging } from './logger.ts';
+import { TokenManager, type AuthSessionChange, type AuthSessionSnapshot } from './token-manager.ts';
+import type { TokenStorage } from './token-storage.ts';
+
+export interface SdkOptions {
+  baseUrl: string;
+  /** Asked anew for each request. */
+  http(this: void): PanelHttp;
+  storage: TokenStorage;
+  logging?: SdkLogging;
+  /** The pauses between two tries of a request. */
+  wait?(this: void, milliseconds: number): Promise<void>;
+}
+
+const pause = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds));
+
+export class XBoardSDK {
+  #starting: Promise<void> | null = null;
+  #parts: ReturnType<typeof build> | null = null;
+
+  /** Ready when the stored token has been read. Sends nothing. Only the first successful call counts. */
+  initialize(options: SdkOptions): Promise<void> {
+    this.#starting ??= this.#start(options).catch((error: unknown) => {
+      this.#starting = null;
+      throw error;
+    });
+    return this.#starting;
+  }
+
+  async #start(options: SdkOptions): Promise<void> {
+    if (options.baseUrl === '') throw new ConfigException('Base URL cannot be empty');
+    const parts = build(options);
+    await parts.tokens.credentials();
+    this.#parts = parts;
+  }
+
+  get #started() {
+    if (!this.#parts) throw new ConfigException('XBoardSDK is not initialized. Call initialize() first.');
+    return this.#parts;
+  }
+
+  get httpService(): HttpService {
+    return this.#started.http;
+  }
+  updateBaseUrl(url: string): void {
+    this.#started.http.updateBaseUrl(url);
+  }
+
+  get currentAuthSession(): AuthSessionSnapshot {
+    return this.#started.tokens.session;
+  }
+  onSessionChange(heard: (change: AuthSessionChange) => void): () => void {
+    return this.#started.tokens.onChange(heard);
+  }
+  async getToken(): Promise<string | null> {
+    return (await this.#started.tokens.credentials()).token;
+  }
+  /** Signs in with a token; null when the session of that revision has been replaced. */
+  async saveTokenForSession(token: string, revision: number): Promise<AuthSessionSnapshot | null> {
+    return this.#started.tokens.storeToken(token, revision);
+  }
+  /** False when the session of that revision has been replaced. */
+  async signOutSession(revision: number): Promise<boolean> {
+    return this.#started.tokens.clearSession(revision);
+  }
+
+  get auth(): AuthApi {
+    return this.#started.auth;
+  }
+  get subscription(): SubscriptionApi {
+    return this.#started.subscription;
+  }
+  get user(): UserApi {
+    return this.#started.user;
+  }
+  get config(): ConfigApi {
+    return this.#started.config;
+  }
+  get appVersion(): AppVersionApi {
+    return this.#started.appVersion;
+  }
+  get notice(): NoticeApi {
+    return this.#started.notice;
+  }
+  get knowledge(): KnowledgeApi {
+    return this.#started.knowledge;
+  }
+  get shareLink(): ShareLinkApi {
+    return this.#started.shareLink;
+  }
+  get plan(): PlanApi {
+    return this.#started.plan;
+  }
+  get order(): OrderApi {
+    return this.#started.order;
+  }
+  get payment(): PaymentApi {
+    return this.#started.payment;
+  }
+  get invite(): InviteApi {
+    return this.#started.invite;
+  }
+}
+
+function build({ baseUrl, http: access, storage, logging, wait = pause }: SdkOptions) {
+  const logger = new SdkLogger(logging);
+  const tokens = new TokenManager(storage, logger);
+  const http = new HttpService({ baseUrl, http: access, tokens, logger, wait });
+  return {
+    tokens,
+    http,
+    auth: new AuthApi(http),
+    subscription: new SubscriptionApi(http),
+    user: new UserApi(http),
+    config: new ConfigApi(http),
+    appVersion: new AppVersionApi(http),
+    notice: new NoticeApi(http),
+    knowledge: new KnowledgeApi(http),
+    shareLink: new ShareLinkApi(http),
+    plan: new PlanApi(http),
+    order: new OrderApi(http),
+    payment: new PaymentApi(http),
+    invite: new InviteApi(http),
+  };
+}
