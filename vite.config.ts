@@ -1,11 +1,22 @@
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import type { BrowserCommand } from 'vitest/node';
+import { startHost, type TestHost } from './e2e/start-host.ts';
 import { findBrowser } from './scripts/browser.mjs';
 
 const executablePath = findBrowser() ?? 'chromium';
 // Without these, Chromium looks for its maker's servers at every start.
 const args = ['--disable-background-networking', '--disable-component-update', '--disable-sync'];
+
+/** Those of component tests, by folder. */
+const hosts = new Map<string, TestHost>();
+const startHostFor: BrowserCommand<[origin: string, folder?: string]> = async (_context, origin, folder) => {
+  const host = await startHost({ origins: [origin], ...(folder && { folder }) });
+  hosts.set(host.folder, host);
+  return { address: host.address, facts: host.facts, folder: host.folder };
+};
+const stopHost: BrowserCommand<[folder: string]> = (_context, folder) => hosts.get(folder)?.stop();
 
 const dist = process.env.LUMVANE_DIST ?? 'dist';
 
@@ -38,6 +49,7 @@ export default defineConfig({
           include: ['src/**/*.test.tsx'],
           browser: {
             enabled: true,
+            commands: { startHost: startHostFor, stopHost },
             headless: true,
             screenshotFailures: false,
             provider: playwright({ launchOptions: { executablePath, args } }),

@@ -138,7 +138,7 @@ class HostConnection {
         this.#waiting.delete(id);
         call.failed(new BridgeError('lost', 'The connection to the phone was lost'));
       }
-      this.#setState(code === replacedCode ? 'replaced' : 'connecting');
+      if (this.#state !== 'replaced') this.#setState(code === replacedCode ? 'replaced' : 'connecting');
       if (this.#state === 'connecting' && typeof document !== 'undefined') void this.#findHost();
     };
   }

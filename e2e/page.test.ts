@@ -1,5 +1,5 @@
-import { afterAll, afterEach, expect, test } from 'vitest';
-import { closeBrowser, newContext, openPage } from './open-page.ts';
+import { afterAll, afterEach, test } from 'vitest';
+import { closeBrowser, openPage } from './open-page.ts';
 import { startHost, type TestHost } from './start-host.ts';
 
 const hosts: TestHost[] = [];
@@ -8,7 +8,9 @@ const newHost = async (options?: Parameters<typeof startHost>[0]) => {
   hosts.push(host);
   return host;
 };
-afterEach(async () => void (await Promise.all(hosts.splice(0).map((host) => host.stop()))));
+afterEach(async () => {
+  await Promise.all(hosts.splice(0).map((host) => host.stop()));
+});
 afterAll(closeBrowser);
 
 test('the page shows the phone, and again after a reload', async () => {

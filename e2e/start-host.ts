@@ -41,7 +41,11 @@ export async function startHost({ folder, port = 0, origins = [] }: Options = {}
       join(built(), 'page'),
       ...origins.flatMap((origin) => ['--origin', origin]),
     ],
-    { stdio: ['ignore', 'pipe', 'pipe'] },
+    {
+      stdio: ['ignore', 'pipe', 'pipe'],
+      // Nothing that a test does reaches the user's folders and programs.
+      env: { LUMVANE_DOWNLOADS: 'downloads', LUMVANE_OPENER: '', ...process.env },
+    },
   );
   let output = '';
   const ended = new Promise<void>((done) => child.once('exit', () => done()));

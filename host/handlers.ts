@@ -5,11 +5,11 @@ import {
   type CallName,
   type EventName,
   type Events,
-  type HostFacts,
   type Part,
   type Received,
   type StreamName,
 } from '../bridge/contract.ts';
+import type { PhoneFile } from './phone/phone-file.ts';
 
 /** The signal is aborted when the caller no longer wants the answer. */
 export type Handlers = {
@@ -19,9 +19,15 @@ export type Handlers = {
 };
 
 /** What every service knows of the pretended phone it belongs to. */
-export interface Phone extends Omit<HostFacts, 'token'> {
+export interface Phone {
   /** Holds the home folder, `phone.json` and the secrets. */
   folder: string;
+  /** The app's home folder. */
+  home: string;
+  /** What kind of phone this is. */
+  file: PhoneFile;
+  /** Origin of the host's own server. */
+  address(): string;
   /** Sends an event to the page, if one is open. */
   send<E extends EventName>(event: E, data: Events[E]): void;
 }

@@ -5,8 +5,11 @@ import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { removeUnfinished } from './files.ts';
+import { geoDataRoutes } from './geo-data.ts';
 import type { Phone } from './handlers.ts';
 import { lockPhone, PhoneInUse } from './lock.ts';
+import { PhoneFile } from './phone/phone-file.ts';
+import { samplePath, sampleSubscription } from './sample.ts';
 import { startServer, type Server } from './server.ts';
 import { startServices } from './services.ts';
 
@@ -30,29 +33,44 @@ async function start(): Promise<() => Promise<void>> {
   const folder = await realpath(options.home);
   const lock = await lockPhone(folder);
   const home = join(folder, 'home');
-  await removeUnfinished(home);
+  await removeUnfinished(folder);
   await rm(join(home, 'temporary'), { recursive: true, force: true });
+
+  const file = new PhoneFile(folder);
+  await file.read();
 
   let server: Server | null = null;
   const phone: Phone = {
     folder,
     home,
-    platform: 'android',
-    sdk: 34,
+    file,
+    address: () => server?.address ?? '',
     send: (event, data) => server?.send(event, data),
   };
   const services = startServices(phone);
+  const sample = sampleSubscription(() => phone.address());
   server = await startServer({
     port: Number(options.port),
     page: resolve(options.page),
     origins: options.origin,
-    facts: { home, platform: phone.platform, sdk: phone.sdk },
+    // The file may be edited between two loads of the page.
+    facts: {
+      home,
+      get platform() {
+        return file.now.platform;
+      },
+      get sdk() {
+        return file.now.sdk;
+      },
+    },
     handlers: services.handlers,
-    routes: {},
+    routes: { ...services.routes, ...sample.routes, ...geoDataRoutes },
   });
   await lock.write(server.address);
-  console.log(`Lumvane runs at ${server.address}/`);
+  await sample.start();
+  console.log(`Sample subscription: ${server.address}${samplePath}\nLumvane runs at ${server.address}/`);
   return async () => {
+    sample.stop();
     await server.close();
     await services.stop();
     await lock.release();

@@ -1,10 +1,70 @@
-/** The phone's secure storage. */
+/** The phone's secure storage: one encrypted file, which only the user may read, outside of all that backups hold. */
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
+import { inTurn, orNothing, replaceFile } from './files.ts';
 import type { Handlers, Phone } from './handlers.ts';
 
-export function secretCalls(_phone: Phone): Pick<Handlers, 'secret.read' | 'secret.write'> {
-  const missing = () => {
-    throw new BridgeError('not-implemented', 'Secrets come next');
+const cipher = 'aes-256-gcm';
+const keyLength = 32;
+const ivLength = 12;
+const tagLength = 16;
+const onlyUser = 0o600;
+
+export function secretCalls(phone: Phone): Pick<Handlers, 'secret.read' | 'secret.write'> {
+  const folder = join(phone.folder, 'secrets');
+  const keyFile = join(folder, 'key');
+  const storeFile = join(folder, 'store');
+
+  async function key(): Promise<Buffer> {
+    const known = await orNothing(readFile(keyFile));
+    if (known?.length === keyLength) return known;
+    const made = randomBytes(keyLength);
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    await replaceFile(keyFile, made, onlyUser);
+    return made;
+  }
+
+  async function read(): Promise<Map<string, string>> {
+    const content = await orNothing(readFile(storeFile));
+    return content ? decrypted(content, await key()) : new Map();
+  }
+
+  return {
+    'secret.read': (name) => inTurn(storeFile, async () => (await read()).get(name) ?? null),
+    async 'secret.write'(name, value) {
+      await inTurn(storeFile, async () => {
+        const secrets = await read().catch(emptyWhenUnreadable);
+        if (value === null) secrets.delete(name);
+        else secrets.set(name, value);
+        await replaceFile(storeFile, encrypted(secrets, await key()), onlyUser);
+      });
+      return null;
+    },
   };
-  return { 'secret.read': missing, 'secret.write': missing };
+}
+
+function encrypted(secrets: Map<string, string>, key: Buffer): Buffer {
+  const iv = randomBytes(ivLength);
+  const writer = createCipheriv(cipher, key, iv);
+  const content = Buffer.concat([writer.update(JSON.stringify([...secrets])), writer.final()]);
+  return Buffer.concat([iv, writer.getAuthTag(), content]);
+}
+
+function decrypted(content: Buffer, key: Buffer): Map<string, string> {
+  try {
+    const reader = createDecipheriv(cipher, key, content.subarray(0, ivLength), { authTagLength: tagLength });
+    reader.setAuthTag(content.subarray(ivLength, ivLength + tagLength));
+    const text = Buffer.concat([reader.update(content.subarray(ivLength + tagLength)), reader.final()]);
+    return new Map(JSON.parse(text.toString()) as [string, string][]);
+  } catch {
+    throw new BridgeError('unreadable', 'The secure storage cannot be read');
+  }
+}
+
+/** Nobody can ever read such a store again, so it must not keep new secrets out. */
+function emptyWhenUnreadable(error: unknown): Map<string, string> {
+  if (error instanceof BridgeError && error.code === 'unreadable') return new Map();
+  throw error;
 }

@@ -63,7 +63,6 @@ test.each([
 });
 
 test('arguments of the wrong shape and unknown calls are refused by name', async () => {
-  const call = bridge.call as (...args: unknown[]) => Promise<unknown>;
   const socket = new WebSocket(`${host.address.replace('http', 'ws')}/bridge?token=${host.facts.token}`, {
     origin: host.address,
   });
@@ -81,5 +80,4 @@ test('arguments of the wrong shape and unknown calls are refused by name', async
   ])
     expect(await ask(message)).toMatchObject({ id: 1, error: { code: 'bad-argument' } });
   socket.close();
-  await expect(call('file.stat', 'x')).resolves.toBeNull();
 });

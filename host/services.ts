@@ -1,24 +1,32 @@
 /** All services of the pretended phone, as one table of calls. */
 import { fileCalls } from './files.ts';
 import type { Handlers, Phone } from './handlers.ts';
-import { httpCalls } from './http.ts';
-import { phoneService } from './phone.ts';
+import { httpCalls } from './http/http-calls.ts';
+import { phoneService } from './phone/phone-service.ts';
 import { preferenceCalls } from './preferences.ts';
 import { secretCalls } from './secrets.ts';
+import type { Route } from './server.ts';
 import { sqlService } from './sql.ts';
 
-export function startServices(phone: Phone): { handlers: Handlers; stop(): Promise<void> } {
+export interface Services {
+  handlers: Handlers;
+  routes: Readonly<Record<string, Route>>;
+  stop(): Promise<void>;
+}
+
+export function startServices(phone: Phone): Services {
   const sql = sqlService(phone);
   const pretended = phoneService(phone);
   return {
     handlers: {
       ...fileCalls(phone),
       ...sql.calls,
-      ...httpCalls(),
+      ...httpCalls(phone),
       ...preferenceCalls(phone),
       ...secretCalls(phone),
       ...pretended.calls,
     },
+    routes: pretended.routes,
     async stop() {
       await pretended.stop();
       await sql.stop();

@@ -23,7 +23,7 @@ export async function safeRun<T>(
   } catch (error) {
     commonPrint.log(`${title ?? ''} ===> ${errorText(error)}`, 'warning');
     if (silence) showNotifier(errorText(error));
-    else void showMessage({ title: title ?? currentAppLocalizations().tip, message: errorText(error) });
+    else void showMessage(errorText(error), { title: title ?? currentAppLocalizations().tip });
     return undefined;
   }
 }

@@ -9,7 +9,7 @@ export class Watched<T> {
   set(value: T) {
     if (Object.is(value, this.value)) return;
     this.value = value;
-    for (const heard of [...this.#listeners]) heard();
+    for (const heard of this.#listeners) heard();
   }
 
   /** Answers the function that ends it. */

@@ -10,7 +10,7 @@ import {
   ChangeProxyParams,
   InitParams,
   UpdateGeoDataParams,
-  UpdateParams,
+  type UpdateParams,
   type ActionMethod,
   type SetupParams,
 } from '../models/core-protocol.ts';
@@ -153,7 +153,7 @@ async function copyGeoData(): Promise<void> {
       await bridge.call('file.write', path, new Uint8Array(await asset.arrayBuffer()));
     }
   } catch (error) {
-    commonPrint.log(`Failed to initialize geo data: ${error}`, 'error');
+    commonPrint.log(`Failed to initialize geo data: ${String(error)}`, 'error');
     throw error;
   }
 }

@@ -27,7 +27,7 @@ export function listenToCore(listener: CoreEventListener): () => void {
       else if (method === 'event') dispatch(listener, readEvent(argument));
     } catch (error) {
       // One event that cannot be read must not stop the next ones.
-      commonPrint.log(`Unreadable core event: ${error}`, 'warning');
+      commonPrint.log(`Unreadable core event: ${String(error)}`, 'warning');
     }
   });
 }

@@ -7,7 +7,7 @@ import { commonPrint } from '../common/app-log.ts';
 import { timestampId } from '../common/ids.ts';
 import { withTimeout } from '../common/timing.ts';
 import { ActionRequest, ActionResult, type ActionMethod } from '../models/core-protocol.ts';
-import { SharedState } from '../models/shared-state.ts';
+import type { SharedState } from '../models/shared-state.ts';
 
 export const serviceChannel = 'com.tarnwell.brask/service';
 

@@ -1,7 +1,7 @@
-/** Writes a new file piece by piece and keeps only a few megabytes in memory. */
+/** Writes a new file piece by piece and keeps about a megabyte of it in memory. */
 import { bridge } from '../../bridge/client.ts';
 
-const most = 4 * 1024 * 1024;
+const most = 1024 * 1024;
 
 export class FileWriter {
   #pieces: Uint8Array<ArrayBuffer>[] = [];

@@ -1,5 +1,6 @@
 /** All work that runs in background workers: pure functions of one argument, loaded when they are first needed. */
 import type { MakeRealProfileState } from '../models/task-data.ts';
+import type { OldData } from './migration/old-to-now.ts';
 import type { Configuration } from './sandbox.ts';
 
 export const tasks = {
@@ -7,6 +8,9 @@ export const tasks = {
     (await import('./final-config/final-config.ts')).finalConfig(state),
   runScript: async ({ script, config }: { script: string; config: Configuration }) =>
     (await import('./sandbox.ts')).runScript(script, config),
+  backup: async (settings: string) => (await import('./backup/backup.ts')).backup(settings),
+  restore: async () => (await import('./backup/restore.ts')).restore(),
+  oldToNow: async (old: OldData) => (await import('./migration/old-to-now.ts')).oldToNow(old),
 };
 
 export type Tasks = typeof tasks;

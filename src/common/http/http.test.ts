@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { bridge } from '../../../bridge/client.ts';
 import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
 import { Http } from './http.ts';
 
@@ -12,8 +13,9 @@ beforeAll(async () => {
   host = await connectHost();
   server = createServer((request, response) => {
     const { 'user-agent': agent, 'x-own': own } = request.headers;
-    response.writeHead(Number(request.url?.slice(1)), { 'Content-Length': 1000 });
-    response.end([agent, own].join(' ').padEnd(1000));
+    const [, status, thousands = 1] = (request.url ?? '').split('/').map(Number);
+    response.writeHead(status!, { 'Content-Length': thousands * 1000 });
+    response.end([agent, own].join(' ').padEnd(thousands * 1000));
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -32,6 +34,14 @@ test('a request carries the general headers and its own, and tells how far its a
   expect([answer.status, new TextDecoder().decode(bytes).trim()]).toEqual([500, 'Lumvane special']);
   expect(progress.at(-1)).toEqual([1000, 1000]);
   expect((await http.text(`${url}/200`)).trim()).toBe('Lumvane general');
+});
+
+test('a long answer goes to its file as it arrives', async () => {
+  const answer = await http.send({ url: `${url}/200/5000` });
+  let heard = 0;
+  await answer.saveTo('temporary/long', undefined, (piece) => (heard += piece.length));
+  expect(heard).toBe(5_000_000);
+  expect(await bridge.call('file.stat', 'temporary/long')).toMatchObject({ size: 5_000_000 });
 });
 
 test('failures tell what happened, and whether the server can know of the request', async () => {

@@ -144,7 +144,25 @@ export class HttpAnswer {
   async bytes(progress?: Progress): Promise<Uint8Array<ArrayBuffer>> {
     const pieces: Uint8Array<ArrayBuffer>[] = [];
     for await (const piece of this.pieces(progress)) pieces.push(piece);
-    return new Uint8Array(await new Blob(pieces).arrayBuffer());
+    return joined(pieces);
+  }
+
+  /** Writes the body to a new file as it arrives. `hear` gets each piece too, for a digest. */
+  async saveTo(path: string, progress?: Progress, hear?: (piece: Uint8Array) => void): Promise<void> {
+    await bridge.call('file.write', path, '');
+    const pieces: Uint8Array<ArrayBuffer>[] = [];
+    let size = 0;
+    const append = async () => {
+      size = 0;
+      await bridge.call('file.append', path, await joined(pieces.splice(0)));
+    };
+    for await (const piece of this.pieces(progress)) {
+      hear?.(piece);
+      pieces.push(piece);
+      size += piece.length;
+      if (size >= appendSize) await append();
+    }
+    if (size > 0) await append();
   }
 
   async text(): Promise<string> {
@@ -162,6 +180,12 @@ export class HttpAnswer {
     return Number.isFinite(length) && !this.header('content-encoding') ? length : null;
   }
 }
+
+/** Each append waits for the disk, so small pieces go there together. */
+const appendSize = 1024 * 1024;
+
+const joined = async (pieces: Uint8Array<ArrayBuffer>[]) =>
+  new Uint8Array(await new Blob(pieces).arrayBuffer());
 
 function fail(error: unknown): never {
   throw error instanceof BridgeError ? new HttpFailure(error.code, error.message) : error;

@@ -8,17 +8,19 @@ import { showNotifier } from '../../navigation/messages.ts';
 
 /** Null until the answer is there. */
 export const storedValue = <T>(query: () => StoredQuery<T>) =>
-  following(holder<T | null>(null, { same: equal, keep: false }), query);
+  following<T | null>(holder<T | null>(null, { same: equal, keep: false }), query);
 
 export const storedList = <T>(query: () => StoredQuery<readonly T[]>) => storedValue(query);
 
 /** Lets the value follow the query while it is watched. */
-export function following<T, H extends Holder<T>>(value: H, query: () => StoredQuery<T>) {
+export function following<T>(value: Holder<T>, query: () => StoredQuery<NoInfer<T>>) {
   value.onMount = (publish) => query().watch(publish);
   return Object.assign(value, { query });
 }
 
-type StoredList<T> = Holder<readonly T[] | null> & { query: () => StoredQuery<readonly T[]> };
+type StoredList<T, L extends readonly T[] | null = readonly T[] | null> = Holder<L> & {
+  query: () => StoredQuery<L>;
+};
 
 /** The list after a change, and what writes that change to the database. */
 export interface ListChange<T> {
@@ -34,13 +36,13 @@ export type ChangeOutcome = 'written' | 'refused' | 'failed';
  * that there is for each profile get the profile's id first.
  */
 export const writeThrough = <T, A extends unknown[]>(
-  list: StoredList<T> | ((key: A[0]) => StoredList<T>),
+  list: StoredList<T> | StoredList<T, readonly T[]> | ((key: never) => StoredList<T>),
   change: (items: readonly T[], ...args: A) => ListChange<T> | null,
 ) =>
   atom(null, async (get: Getter, set: Setter, ...args: A): Promise<ChangeOutcome> => {
-    const target = typeof list === 'function' ? list(args[0]) : list;
+    const target = (typeof list === 'function' ? list(args[0] as never) : list) as StoredList<T>;
     const before = get(target);
-    const changed = change(before ?? (await target.query()), ...args);
+    const changed = change(before ?? (await target.query()) ?? [], ...args);
     if (!changed) return 'refused';
     if (before) set(target, changed.items);
     try {

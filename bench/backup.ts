@@ -1,0 +1,50 @@
+/** Memory of the page while it makes a backup of 200 profiles with 100 MB. */
+import { bridge } from '../bridge/client.ts';
+import { connectHost } from '../e2e/start-host.ts';
+import { randomFrom } from '../e2e/random.ts';
+import { appPath } from '../src/common/app-path.ts';
+import { profilesDao } from '../src/database/profiles-dao.ts';
+import { newProfile } from '../src/models/profile.ts';
+import { runTask } from '../src/tasks/run-task.ts';
+import type { Figure } from './figure.ts';
+
+const profileCount = 200;
+const profileSize = 500_000;
+
+export async function backupFigures(): Promise<Figure[]> {
+  const host = await connectHost();
+  try {
+    await runTask('backup', '{}'); // loads and compiles what it needs
+    await storeProfiles();
+    const megabytes = await highestMemory(() => runTask('backup', '{}'));
+    return [{ name: 'memory while 100 MB are backed up, in MB', value: megabytes, bound: 64 }];
+  } finally {
+    await host.stop();
+  }
+}
+
+async function storeProfiles(): Promise<void> {
+  const random = randomFrom(1);
+  const profiles = Array.from({ length: profileCount }, (_, i) => newProfile({ label: `Profile ${i}` }));
+  await profilesDao.put(...profiles);
+  for (const { id } of profiles) {
+    let text = 'proxies:\n';
+    while (text.length < profileSize)
+      text += `  - {name: "HK ${random()}", type: ss, server: ${random()}.example.org, password: "${random()}"}\n`;
+    await bridge.call('file.write', appPath.profile(id), text);
+  }
+}
+
+/** How far the process grows beyond its size before, what is not yet collected included. */
+async function highestMemory(work: () => Promise<unknown>): Promise<number> {
+  const size = () => process.memoryUsage.rss();
+  const before = size();
+  let most = before;
+  const m0 = process.memoryUsage(); let live = 0;
+  const timer = setInterval(() => { most = Math.max(most, size()); const m = process.memoryUsage(); live = Math.max(live, m.heapUsed + m.external - m0.heapUsed - m0.external); }, 5);
+  const t = performance.now();
+  await work();
+  clearInterval(timer);
+  console.log({ live: live / 1e6, ms: performance.now() - t, max: process.resourceUsage().maxRSS / 1024, before: before / 1e6 });
+  return (most - before) / 1024 ** 2;
+}

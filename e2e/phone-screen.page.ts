@@ -1,0 +1,13 @@
+/** What `phone-screen.test.ts` uses inside of the page. */
+import { getDefaultStore } from 'jotai';
+import { bridge } from '../bridge/client.ts';
+import { showPhone } from '../bridge/phone-screen.ts';
+import { appLocalizationsProvider, loadAppLocalizations } from '../src/l10n/localizations.ts';
+import { app } from '../src/native/app.ts';
+import { picker } from '../src/native/picker.ts';
+
+const parts = { bridge, app, picker, showPhone };
+export type Parts = typeof parts;
+
+Object.assign(globalThis, parts);
+getDefaultStore().set(appLocalizationsProvider, await loadAppLocalizations('en'));

@@ -1,0 +1,154 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { build, type Rollup } from 'vite';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { closeBrowser, newContext } from './open-page.ts';
+import type { Parts } from './phone-screen.page.ts';
+import { startHost, type TestHost } from './start-host.ts';
+
+declare const { bridge, app, picker, showPhone }: Parts;
+
+let script: string;
+beforeAll(async () => {
+  const output = (await build({
+    configFile: false,
+    logLevel: 'error',
+    build: {
+      write: false,
+      minify: false,
+      target: 'es2023',
+      rollupOptions: { input: 'e2e/phone-screen.page.ts', output: { format: 'es', codeSplitting: false } },
+    },
+  })) as Rollup.RollupOutput;
+  script = output.output[0].code;
+});
+afterAll(closeBrowser);
+
+let host: TestHost;
+beforeEach(async () => void (host = await startHost()));
+afterEach(() => host.stop());
+
+/** The host's page with the parts under test in place of the app. */
+async function openParts(): Promise<Page> {
+  const page = await (await newContext()).newPage();
+  await page.route('**/assets/*.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: script }),
+  );
+  await page.goto(host.address);
+  await page.waitForFunction(() => 'showPhone' in globalThis);
+  return page;
+}
+
+test('in the background the app is hidden behind its icon, and hears of it', async () => {
+  const page = await openParts();
+  const states = await page.evaluateHandle(() => {
+    const heard: string[] = [];
+    document.addEventListener('visibilitychange', () => heard.push(document.visibilityState));
+    return heard;
+  });
+  expect(await page.evaluate(async () => [await app.moveTaskToBack(), await app.moveTaskToBack()])).toEqual([
+    true,
+    true,
+  ]);
+  await page.evaluate(() => app.tip('Starting VPN...'));
+  await page.getByText('Starting VPN...').waitFor();
+  await page.getByRole('button', { name: 'Lumvane' }).click();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  expect(await states.jsonValue()).toEqual(['hidden', 'visible']);
+});
+
+test("the phone's settings open beside the app", async () => {
+  const page = await openParts();
+  const opened = page.waitForEvent('popup');
+  expect(await page.evaluate(() => app.openAppSettings())).toBe(true);
+  const settings = await opened;
+  await settings.getByLabel('phone.json').fill('{ "batteryOptimizationDisabled": true }');
+  await settings.getByRole('button', { name: 'Save' }).click();
+  await settings.getByText('true').waitFor();
+  expect(await page.evaluate(() => app.isBatteryOptimizationDisabled())).toBe(true);
+});
+
+test('a picked file is copied in pieces, and a saved one lies in the download folder', async () => {
+  const page = await openParts();
+  const buffer = Buffer.alloc(9_000_000, 'seventeen letters');
+  const chooser = page.waitForEvent('filechooser');
+  const picked = page.evaluate(() => picker.pickFile());
+  await (await chooser).setFiles({ name: 'Ä.yaml', mimeType: '', buffer });
+  const file = await picked;
+  expect(file?.name).toBe('Ä.yaml');
+  expect((await readFile(file!.path)).equals(buffer)).toBe(true);
+
+  const saved = await page.evaluate((path) => picker.saveFileWithPath('b.yaml', path), file!.path);
+  expect((await readFile(saved!)).equals(buffer)).toBe(true);
+  await expect(readFile(file!.path)).rejects.toThrow('ENOENT');
+  const again = page.evaluate((path) => picker.saveFileWithPath('b.yaml', path), file!.path);
+  await expect(again).rejects.toThrow('no such file');
+
+  // Without anyone to answer it, this browser cancels the dialog.
+  expect(await page.evaluate(() => picker.pickFile())).toBeNull();
+});
+
+/** Rows of dark and light squares as numbers to the base 36. */
+const codes = {
+  address:
+    'jv9mn a7tq9 ej7fh eiyjh el8il a6ssh jvfy7 21vk i0ooj ctugb e7hjh 9golk hpc8x ml0j jc6kt 4t2d4 gs3ci 26tt jugcx a7qc3 ej7qr ejc0m ekssb a7yr4 jvrd5',
+  hello:
+    '18n0f mzi9 wp5p wspp wpjx mxc1 18prz 1kw 18696 wgjx cd4e 171e4 91r5 4yx 18p7a mw5a wrde wsfc wr50 mz8c 18qhe',
+  none: '0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0',
+};
+
+test('a picture with a QR code gives its address, and any other an error', async () => {
+  const page = await openParts();
+  const pick = async (code: string) => {
+    const picture = await page.evaluate(async (rows) => {
+      const size = rows.length;
+      const canvas = document.createElement('canvas');
+      canvas.width = canvas.height = (size + 8) * 60;
+      const context = canvas.getContext('2d')!;
+      context.fillStyle = 'white';
+      context.fillRect(0, 0, canvas.width, canvas.height);
+      context.fillStyle = 'black';
+      for (const [y, row] of rows.entries())
+        for (let x = 0; x < size; x++)
+          if (parseInt(row, 36) & (1 << (size - 1 - x))) context.fillRect((x + 4) * 60, (y + 4) * 60, 60, 60);
+      return canvas.toDataURL().split(',')[1]!;
+    }, code.split(' '));
+    const chooser = page.waitForEvent('filechooser');
+    const url = page.evaluate(() => picker.pickConfigQrCode().catch((error: Error) => error.message));
+    const buffer = Buffer.from(picture, 'base64');
+    await (await chooser).setFiles({ name: 'code.png', mimeType: 'image/png', buffer });
+    return url;
+  };
+  expect(await pick(codes.address)).toBe('https://site.test/a');
+  expect(await pick(codes.hello)).toBe('Please upload a valid QR code');
+  expect(await pick(codes.none)).toBe('Please upload a valid QR code');
+});
+
+test('a page that lost its phone to another one says so, and can take it back', async () => {
+  const start = () => {
+    showPhone();
+    return bridge.call('phone.connections');
+  };
+  const first = await openParts();
+  await first.evaluate(start);
+  const second = await openParts();
+  await second.evaluate(start);
+  await first.getByRole('button', { name: 'Use it here' }).click();
+  await first.waitForFunction(() => 'showPhone' in globalThis);
+  expect(await first.evaluate(start)).toEqual(['wifi']);
+  await second.getByText('open in another window').waitFor();
+});
+
+test('a page says when the phone is gone, and goes on with the next start', async () => {
+  const page = await openParts();
+  await page.evaluate(() => {
+    showPhone();
+    return bridge.call('phone.connections');
+  });
+  await host.kill();
+  await page.getByText('Lumvane is not running').waitFor();
+  const waiting = page.evaluate(() => bridge.call('phone.connections'));
+  host = await startHost({ folder: host.folder, port: host.port });
+  expect(await waiting).toEqual(['wifi']);
+  await page.getByText('Lumvane is not running').waitFor({ state: 'detached' });
+});

@@ -1,0 +1,16 @@
+/** The host's proxy core, connected as the app does it, for tests of what asks the core. */
+import { bridge } from '../bridge/client.ts';
+import { connectCore } from '../src/actions/connect/connect-core.ts';
+import { newStore, type Store } from '../src/common/atoms.ts';
+import { appLocalizationsProvider, loadAppLocalizations } from '../src/l10n/localizations.ts';
+import { geoItems } from '../src/models/geo-data.ts';
+
+/** Needs a connected host. Answers a store whose core is ready. */
+export async function startCore(): Promise<Store> {
+  const store = newStore();
+  store.set(appLocalizationsProvider, await loadAppLocalizations('en'));
+  // The tests need no geo data, and the app leaves files that are there alone.
+  await Promise.all(geoItems.map(({ fileName }) => bridge.call('file.write', fileName, '')));
+  if (!(await connectCore(store))) throw new Error('The core did not start');
+  return store;
+}

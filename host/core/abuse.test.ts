@@ -1,0 +1,83 @@
+import { once } from 'node:events';
+import { connect, type Socket } from 'node:net';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { fetchBy, startCore, startSite, type TestCore, type TestServer } from './test-core.ts';
+
+let core: TestCore;
+let site: TestServer;
+beforeAll(async () => {
+  [core, site] = await Promise.all([startCore(), startSite((_asked, answer) => answer.end('hello'))]);
+  await core.init();
+  // Damaged requests may ask for any address; none of them may leave this computer.
+  const rule = `AND,((IP-CIDR,127.0.0.1/32,no-resolve),(DST-PORT,${site.port})),DIRECT`;
+  await core.setUp(`rules: ["${rule}", "MATCH,REJECT"]`);
+  await core.ask('startListener');
+});
+afterAll(async () => {
+  site.stop();
+  await core.stop();
+});
+
+const openConnections = async () =>
+  ((await core.askJson('getConnections')) as { connections: unknown[] }).connections.length;
+const stillWorks = () => fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`);
+
+/** The same numbers in every run. */
+function seeded(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return Math.floor((state / 2 ** 32) * below);
+  };
+}
+
+test('thousands of damaged requests end, and the core goes on', async () => {
+  const random = seeded(7);
+  const target = `127.0.0.1:${site.port}`;
+  const port = [site.port >> 8, site.port & 255];
+  const good = [
+    Buffer.from(`CONNECT ${target} HTTP/1.1\r\nHost: ${target}\r\n\r\nGET / HTTP/1.1\r\n\r\n`),
+    Buffer.from(`POST http://${target}/ HTTP/1.1\r\nHost: ${target}\r\nContent-Length: 3\r\n\r\nabc`),
+    Buffer.from([5, 1, 0, 5, 1, 0, 1, 127, 0, 0, 1, ...port, 71, 69, 84]),
+    Buffer.from([5, 2, 0, 2, 1, 1, 97, 1, 98, 5, 1, 0, 3, 9, ...Buffer.from('localhost'), ...port]),
+  ];
+  const damages = [
+    (data: Buffer) => data.subarray(0, random(data.length)),
+    (data: Buffer) => data.map((byte) => (random(8) === 0 ? random(256) : byte)),
+    (data: Buffer) =>
+      Buffer.concat([data.subarray(0, random(data.length)), Buffer.alloc(random(100_000), 97)]),
+    (data: Buffer) => Buffer.concat([data.subarray(random(data.length)), data]),
+  ];
+  const attack = async () => {
+    const data = damages[random(damages.length)]!(good[random(good.length)]!);
+    const socket = connect(core.port, '127.0.0.1').resume();
+    socket.on('error', () => {});
+    socket.end(data);
+    await new Promise((closed) => socket.once('close', closed));
+  };
+  for (let round = 0; round < 40; round++) await Promise.all(Array.from({ length: 100 }, attack));
+  expect(await stillWorks()).toBe('200 hello');
+  await vi.waitFor(async () => expect(await openConnections()).toBe(0), 5000);
+  expect(core.told('crash')).toEqual([]);
+});
+
+test('of 1000 connections at once, half of them broken off, nothing stays open', async () => {
+  const clients = await Promise.all(
+    Array.from({ length: 1000 }, async () => {
+      const client = connect(core.port, '127.0.0.1');
+      client.on('error', () => {});
+      client.write(`CONNECT 127.0.0.1:${site.port} HTTP/1.1\r\n\r\n`);
+      await once(client, 'data');
+      return client;
+    }),
+  );
+  expect(await openConnections()).toBe(1000);
+  const finish = (client: Socket, i: number) => {
+    if (i % 2) client.resetAndDestroy();
+    else client.end('GET / HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n');
+  };
+  for (const [i, client] of clients.entries()) finish(client.resume(), i);
+  await vi.waitFor(async () => expect([await openConnections(), site.sockets.size]).toEqual([0, 0]), 5000);
+  expect(clients.every((client) => client.destroyed)).toBe(true);
+  expect(await stillWorks()).toBe('200 hello');
+});

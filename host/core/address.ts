@@ -1,0 +1,75 @@
+/** Internet addresses as numbers, and tables of address ranges. */
+import { isIP, isIPv4 } from 'node:net';
+
+/** 4 or 16 bytes. */
+export function addressBytes(address: string): Uint8Array {
+  if (isIPv4(address)) return Uint8Array.from(address.split('.'), Number);
+  const [plain = ''] = address.split('%');
+  // The parser of web addresses writes every IPv6 address in groups of hexadecimal digits.
+  const [head = '', tail] = new URL(`http://[${plain}]`).hostname.slice(1, -1).split('::');
+  const groups = (text = '') => (text ? text.split(':') : []);
+  const [before, after] = [groups(head), groups(tail)];
+  const all = [...before, ...Array<string>(8 - before.length - after.length).fill('0'), ...after];
+  return Uint8Array.from(all.flatMap((group) => [parseInt(group, 16) >> 8, parseInt(group, 16) & 255]));
+}
+
+const mapped = '0'.repeat(80) + '1'.repeat(16);
+
+/** The address as zeros and ones, behind a letter for its family. */
+function bits(address: string): string {
+  const all = Array.from(addressBytes(address), (byte) => byte.toString(2).padStart(8, '0')).join('');
+  if (all.length === 32) return `4${all}`;
+  return all.startsWith(mapped) ? `4${all.slice(96)}` : `6${all}`;
+}
+
+/** Finds what is stored for the ranges that an address lies in; takes equally long for any number of ranges. */
+export class RangeTable<T> {
+  readonly #byPrefix = new Map<string, T>();
+  readonly #lengths = new Set<number>();
+
+  /** The first value for a range stays. Throws for a text that is no range. */
+  add(range: string, value: T): void {
+    const [address = '', length] = range.split('/');
+    if (!isIP(address) || (length !== undefined && !/^\d{1,3}$/.test(length)))
+      throw new Error(`${range} is not a range of addresses`);
+    const all = bits(address);
+    const prefix = all.slice(0, length === undefined ? all.length : Number(length) + 1);
+    this.#lengths.add(prefix.length);
+    if (!this.#byPrefix.has(prefix)) this.#byPrefix.set(prefix, value);
+  }
+
+  find(address: string): T[] {
+    const all = bits(address);
+    const found: T[] = [];
+    for (const length of this.#lengths) {
+      const value = this.#byPrefix.get(all.slice(0, length));
+      if (value !== undefined && length <= all.length) found.push(value);
+    }
+    return found;
+  }
+}
+
+function ranges(...all: string[]): (address: string) => boolean {
+  const table = new RangeTable<true>();
+  for (const range of all) table.add(range, true);
+  return (address) => table.find(address).length > 0;
+}
+
+/** Addresses that mean this computer. */
+export const isOwnComputer = ranges('127.0.0.0/8', '0.0.0.0/8', '::1', '::');
+
+/** Addresses that no other network can reach. */
+export const isPrivate = ranges(
+  '0.0.0.0/8',
+  '10.0.0.0/8',
+  '100.64.0.0/10',
+  '127.0.0.0/8',
+  '169.254.0.0/16',
+  '172.16.0.0/12',
+  '192.168.0.0/16',
+  '224.0.0.0/4',
+  '::/127',
+  'fc00::/7',
+  'fe80::/10',
+  'ff00::/8',
+);

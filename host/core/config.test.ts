@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { checkNames, missingIn } from './check-config.ts';
+import { readConfig, readDocument } from './config.ts';
+import { readRule } from './rule-line.ts';
+
+const proxy = 'proxies: [{ name: P, type: ss }]\n';
+const group = (rest: string) => `${proxy}proxy-groups: [{ name: G, type: select, ${rest} }]`;
+
+test.each([
+  ['', 'the configuration is empty'],
+  ['<html></html>', 'this is not a configuration: it has no keys'],
+  ['a: [', /^not readable: .*$/],
+  ['proxies: 5', 'proxies: expected a list, got 5'],
+  ['proxies: [{ type: ss }]', 'proxy 1: "name" is missing'],
+  ['proxies: [{ name: P }]', 'proxy "P": "type" is missing'],
+  ['proxies: [{ name: P, type: ss }, { name: P, type: ss }]', 'the name "P" is used twice'],
+  ['proxies: [{ name: DIRECT, type: ss }]', 'the name "DIRECT" is used twice'],
+  [group('proxies: [Nope]'), 'proxy group "G": "Nope" not found'],
+  [group('use: [sub]'), 'proxy group "G": provider "sub" not found'],
+  [group('proxies: [G]'), 'proxy group "G" contains itself'],
+  ['proxy-groups: [{ name: G, type: odd }]', /^proxy group "G": type: `odd` is not one of/],
+  ['rules: ["MATCH,Nope"]', '"Nope" not found'],
+  ['rules: ["RULE-SET,set,DIRECT"]', 'rule provider "set" not found'],
+  ['rules: [MATCH]', 'rule "MATCH": the target is missing'],
+])('%s is refused', (source, message) => {
+  const check = () => {
+    const config = readConfig(readDocument(source));
+    checkNames(config);
+    for (const line of config.rules) {
+      const fault = missingIn(config)(readRule(line));
+      if (fault) throw new Error(fault);
+    }
+  };
+  expect(check).toThrow(message);
+});
+
+test('keys that are null count as absent, unknown ones and merged ones are no fault', () => {
+  const { groups, proxies } = readConfig(
+    readDocument(`
+base: &base { type: odd, port: 1 }
+proxies: [{ <<: *base, name: P }]
+proxy-groups:
+  - { name: G, type: select, proxies: [P, PASS], use: null, interval: null, filter: null, profileId: 1, order: a }
+`),
+  );
+  expect(proxies[0]).toMatchObject({ name: 'P', type: 'odd', options: { port: 1 } });
+  expect(groups[0]).toMatchObject({ proxies: ['P', 'PASS'], use: [], interval: 300, filter: '' });
+});

@@ -1,0 +1,182 @@
+/** The core's configuration document: read into records, every unset key as its default. */
+import { readYaml } from '../../values/yaml.ts';
+import {
+  bool,
+  choice,
+  int,
+  json,
+  kebab,
+  list,
+  map,
+  ReadError,
+  record,
+  text,
+  type Of,
+} from '../../values/record.ts';
+import { LogLevel } from './log.ts';
+
+/** What can be changed while the core runs. Profiles hold anything here; the app overwrites it. */
+export const Settings = record(
+  'RunningSettings',
+  {
+    mixedPort: int.lenient(0),
+    port: int.lenient(0),
+    socksPort: int.lenient(0),
+    redirPort: int.lenient(0),
+    tproxyPort: int.lenient(0),
+    allowLan: bool.lenient(false),
+    mode: choice('RoutingMode', ['rule', 'global', 'direct']).lenient('rule'),
+    logLevel: LogLevel.lenient('info'),
+    ipv6: bool.lenient(true),
+    unifiedDelay: bool.lenient(false),
+    findProcessMode: text.lenient(''),
+    keepAliveInterval: int.lenient(0),
+    externalController: text.lenient(''),
+    globalUa: text.lenient(''),
+    geoxUrl: map(text).or(new Map()),
+    hosts: map(json).or(new Map()),
+  },
+  kebab,
+);
+export type Settings = Of<typeof Settings>;
+
+export const GroupEntry = record(
+  'GroupEntry',
+  {
+    name: text,
+    type: choice('GroupKind', ['select', 'url-test', 'fallback', 'load-balance', 'relay']),
+    proxies: list(text).or([]),
+    /** Names of providers. */
+    use: list(text).or([]),
+    includeAll: bool.or(false),
+    includeAllProxies: bool.or(false),
+    includeAllProviders: bool.or(false),
+    filter: text.or(''),
+    excludeFilter: text.or(''),
+    excludeType: text.or(''),
+    url: text.or(''),
+    /** Seconds between the core's own tests. */
+    interval: int.lenient(300),
+    hidden: bool.or(false),
+    icon: text.or(''),
+  },
+  kebab,
+);
+export type GroupEntry = Of<typeof GroupEntry>;
+
+/** A filter as profiles write it: "(?i)" at its start means that capitals do not matter. */
+export function pattern(filter: string): RegExp {
+  const source = filter.replace(/^\(\?i\)/, '');
+  const flags = source === filter ? '' : 'i';
+  try {
+    // Needed for flags and other signs outside the basic plane, but strict about needless backslashes.
+    return new RegExp(source, `${flags}u`);
+  } catch {
+    return new RegExp(source, flags);
+  }
+}
+
+export const ProviderEntry = record('ProviderEntry', {
+  type: choice('ProviderSource', ['http', 'file', 'inline']),
+  url: text.or(''),
+  path: text.or(null),
+  /** For rule providers: domain, ipcidr or classical. */
+  behavior: text.or('classical'),
+  format: text.or('yaml'),
+  payload: list(json).or([]),
+});
+export type ProviderEntry = Of<typeof ProviderEntry>;
+
+export interface ProxyEntry {
+  name: string;
+  type: string;
+  /** As it stands in the document; each type has its own keys. */
+  options: Readonly<Record<string, unknown>>;
+}
+
+export interface Config {
+  settings: Settings;
+  proxies: readonly ProxyEntry[];
+  groups: readonly GroupEntry[];
+  proxyProviders: ReadonlyMap<string, ProviderEntry>;
+  ruleProviders: ReadonlyMap<string, ProviderEntry>;
+  rules: readonly string[];
+}
+
+export type Document = Readonly<Record<string, unknown>>;
+
+/** Reads YAML whose top is a map. */
+export function readDocument(source: string): Document {
+  let document: unknown;
+  try {
+    document = readYaml(source);
+  } catch (error) {
+    // The lines after the first one draw the place.
+    throw new Error(`not readable: ${(error as Error).message.split('\n')[0]}`);
+  }
+  if (document === null) throw new Error('the configuration is empty');
+  if (typeof document !== 'object' || Array.isArray(document))
+    throw new Error('this is not a configuration: it has no keys');
+  return document as Document;
+}
+
+export function readConfig(document: Document): Config {
+  return {
+    settings: readPart('settings', () => Settings.read(document)),
+    proxies: readProxies(document.proxies),
+    groups: entries('proxy-groups', document['proxy-groups']).map((entry, i) =>
+      readPart(placeOf('proxy group', entry, i), () => GroupEntry.read(entry)),
+    ),
+    proxyProviders: readProviders('proxy', document['proxy-providers']),
+    ruleProviders: readProviders('rule', document['rule-providers']),
+    rules: entries('rules', document.rules).map((line, i) =>
+      readPart(`rule ${i + 1}`, () => text.read(line)),
+    ),
+  };
+}
+
+export function readProxies(value: unknown): ProxyEntry[] {
+  return entries('proxies', value).map((entry, i) =>
+    readPart(placeOf('proxy', entry, i), () => {
+      const options = Object.fromEntries(map(json).read(entry));
+      return { name: named.name(options), type: named.type(options), options };
+    }),
+  );
+}
+
+const named = {
+  name: (options: Document) => text.read(options.name ?? missing('name')),
+  type: (options: Document) => text.read(options.type ?? missing('type')),
+};
+
+function missing(key: string): never {
+  throw new Error(`"${key}" is missing`);
+}
+
+function readProviders(kind: string, value: unknown): Map<string, ProviderEntry> {
+  const all = readPart(`${kind}-providers`, () => map(json).read(value ?? {}));
+  return new Map(
+    Array.from(all, ([name, entry]) => [
+      name,
+      readPart(`${kind} provider "${name}"`, () => ProviderEntry.read(entry)),
+    ]),
+  );
+}
+
+const entries = (key: string, value: unknown) => readPart(key, () => list(json).read(value ?? []));
+
+function placeOf(what: string, entry: unknown, index: number): string {
+  const name = (entry as Document | null)?.name;
+  return typeof name === 'string' ? `${what} "${name}"` : `${what} ${index + 1}`;
+}
+
+/** Names the place in the message of an error. */
+function readPart<T>(place: string, read: () => T): T {
+  try {
+    return read();
+  } catch (error) {
+    const { message } = error as Error;
+    const key = error instanceof ReadError && error.path ? `${error.path}: ` : '';
+    throw new Error(`${place}: ${key}${message}`);
+  }
+}

@@ -1,0 +1,241 @@
+import { once } from 'node:events';
+import { request, type IncomingMessage } from 'node:http';
+import { createServer } from 'node:net';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import {
+  fetchBy,
+  startCore,
+  startHttpProxy,
+  startSite,
+  startSocks5,
+  type TestCore,
+  type TestServer,
+} from './test-core.ts';
+
+let core: TestCore;
+let site: TestServer;
+let socks: TestServer;
+let http: TestServer;
+const password = '12345678901234567890';
+
+beforeAll(async () => {
+  [core, site, socks, http] = await Promise.all([
+    startCore(),
+    startSite((asked, answer) => {
+      if (asked.url === '/endless') answer.write('begin');
+      else answer.end(`${asked.method} ${asked.headers.host}`);
+    }),
+    startSocks5(),
+    startHttpProxy(`user:${password}`),
+  ]);
+  await core.init();
+  await core.ask('startListener');
+});
+afterAll(async () => {
+  for (const server of [site, socks, http]) server.stop();
+  await core.stop();
+});
+
+/** Both upstreams, and one that this core cannot speak with. */
+const proxies = () => `
+proxies:
+  - { name: S, type: socks5, server: 127.0.0.1, port: ${socks.port} }
+  - { name: H, type: http, server: 127.0.0.1, port: ${http.port}, username: user, password: ${password} }
+  - { name: V, type: vmess, server: 127.0.0.1, port: ${site.port}, uuid: x }
+`;
+const open = async () =>
+  ((await core.askJson('getConnections')) as { connections: { id: string }[] }).connections;
+const requests = () => core.told('request') as { metadata: { host: string } }[];
+/** Events take another way than the answers that tests wait for. */
+const requestTo = (host: string) =>
+  vi.waitFor(() => requests().find(({ metadata }) => metadata.host === host) ?? expect.fail('no request'));
+
+describe('traffic goes by rule', () => {
+  beforeAll(async () => {
+    const answer = await core.setUp(`${proxies()}
+proxy-groups:
+  - { name: G, type: select, proxies: [H, S] }
+hosts: { direct.test: 127.0.0.1 }
+rules:
+  - DOMAIN-SUFFIX,socks.test,S
+  - DOMAIN,http.test,G
+  - DOMAIN,vmess.test,V
+  - DOMAIN,direct.test,DIRECT
+  - DOMAIN,rejected.test,REJECT
+`);
+    expect(answer).toBe('');
+  });
+
+  test.each([
+    ['www.socks.test', 'DOMAIN-SUFFIX', 'socks.test', ['S']],
+    ['http.test', 'DOMAIN', 'http.test', ['G', 'H']],
+    ['direct.test', 'DOMAIN', 'direct.test', ['DIRECT']],
+  ])('%s', async (name, rule, rulePayload, chains) => {
+    const url = `http://${name}:${site.port}/`;
+    for (const way of ['http', 'socks5'] as const)
+      expect(await fetchBy(way, core.port, url)).toBe(`200 GET ${name}:${site.port}`);
+    expect(await requestTo(name)).toMatchObject({ rule, rulePayload, chains, metadata: { network: 'tcp' } });
+    expect(socks.asked.includes(name)).toBe(chains.includes('S'));
+    expect(http.asked.includes(name)).toBe(chains.includes('H'));
+  });
+
+  test.each(['vmess.test', 'rejected.test', 'no-rule.test'])(
+    '%s is refused and reaches nobody',
+    async (name) => {
+      for (const way of ['http', 'socks5'] as const)
+        await expect(fetchBy(way, core.port, `http://${name}:${site.port}/`)).rejects.toThrow();
+      expect(await requestTo(name)).toMatchObject({ upload: 0, download: 0 });
+      expect(site.asked).not.toContain(`${name}:${site.port}`);
+    },
+  );
+
+  test('plain requests keep their connection to the core and may go different ways', async () => {
+    const send = async (name: string, body: string) => {
+      const asked = request({
+        port: core.port,
+        method: 'POST',
+        path: `http://${name}:${site.port}/?a b`.replace(' ', '%20'),
+        headers: { Host: `${name}:${site.port}` },
+      });
+      asked.end(body);
+      const [answer] = (await once(asked, 'response')) as [IncomingMessage];
+      return (await answer.toArray()).join('');
+    };
+    expect(await send('direct.test', 'x')).toBe(`POST direct.test:${site.port}`);
+    expect(await send('www.socks.test', 'x')).toBe(`POST www.socks.test:${site.port}`);
+  });
+
+  test('an open connection is listed with its bytes, and ends when it is closed by its id', async () => {
+    const ended = fetchBy('http', core.port, `http://direct.test:${site.port}/endless`);
+    ended.catch(() => {});
+    await vi.waitFor(async () => expect((await open())[0]).toMatchObject({ download: expect.any(Number) }));
+    const [connection] = await open();
+    expect(await core.ask('closeConnection', connection!.id)).toBe(true);
+    await expect(ended).rejects.toThrow();
+    expect(await core.ask('closeConnection', connection!.id)).toBe(false);
+    expect(await open()).toEqual([]);
+  });
+
+  test('bytes are counted, with and without those that went directly', async () => {
+    await core.ask('resetTraffic');
+    await fetchBy('http', core.port, `http://direct.test:${site.port}/`);
+    expect(await core.askJson('getTotalTraffic', true)).toEqual({ up: 0, down: 0 });
+    const { up, down } = (await core.askJson('getTotalTraffic', false)) as { up: number; down: number };
+    expect([up > 50, down > 50]).toEqual([true, true]);
+  });
+});
+
+test('an unsupported proxy is listed and its delay test fails', async () => {
+  await core.setUp(`${proxies()}\nrules: []`);
+  const url = `http://a.test:${site.port}/`;
+  const test = (name: string) =>
+    core.askJson('asyncTestDelay', { 'proxy-name': name, timeout: 2000, 'test-url': url });
+  expect(await core.ask('getProxies')).toMatchObject({ proxies: { V: { name: 'V', type: 'Vmess' } } });
+  expect(await test('V')).toEqual({ name: 'V', url, value: -1 });
+  expect(await test('S')).toMatchObject({ value: expect.any(Number) });
+  expect(((await test('H')) as { value: number }).value).toBeGreaterThan(0);
+  expect(core.told('delay')).toContainEqual({ name: 'V', url, value: -1 });
+});
+
+test('a group chooses by delay until the user does, and "now" is what traffic uses', async () => {
+  await core.setUp(`${proxies()}
+proxy-groups:
+  - { name: Auto, type: url-test, proxies: [V, S], url: 'http://a.test:${site.port}/' }
+rules: ['MATCH,Auto']
+`);
+  const now = async () =>
+    ((await core.ask('getProxies')) as { proxies: Record<string, { now: string }> }).proxies.Auto?.now;
+  const pin = (name: string) => core.ask('changeProxy', { 'group-name': 'Auto', 'proxy-name': name });
+  await vi.waitFor(async () => expect(await now()).toBe('S'));
+  expect(await pin('V')).toBe('');
+  expect(await now()).toBe('V');
+  await expect(fetchBy('http', core.port, `http://pinned.test:${site.port}/`)).rejects.toThrow();
+  expect(await pin('')).toBe('');
+  expect(await now()).toBe('S');
+  expect(await fetchBy('http', core.port, `http://free.test:${site.port}/`)).toContain('200');
+  expect(await requestTo('free.test')).toMatchObject({ chains: ['Auto', 'S'] });
+  expect(await pin('Nope')).toBe('proxy group "Auto": "Nope" not found');
+});
+
+test('a provider is loaded, updated and filled from a file; bad content changes nothing', async () => {
+  let nodes = ['P1'];
+  const server = await startSite((_asked, answer) => {
+    answer.setHeader('subscription-userinfo', 'upload=1; download=2; total=3; expire=4');
+    answer.end(`proxies: [${nodes.map((name) => `{ name: ${name}, type: ss }`).join()}]`);
+  });
+  await core.setUp(`
+proxy-providers:
+  sub: { type: http, url: 'http://127.0.0.1:${server.port}/?token=secret', path: ./providers/sub }
+proxy-groups:
+  - { name: G, type: select, use: [sub], exclude-filter: '(?i)^hidden' }
+rules: ['MATCH,G']
+`);
+  const members = async () =>
+    ((await core.ask('getProxies')) as { proxies: Record<string, { all: string[] }> }).proxies.G?.all;
+  await vi.waitFor(() => expect(core.told('loaded')).toEqual(['sub']));
+  expect(await members()).toEqual(['P1']);
+  nodes = ['P1', 'P2', 'Hidden'];
+  expect(await core.ask('updateExternalProvider', 'sub')).toBe('');
+  expect(await members()).toEqual(['P1', 'P2']);
+  expect(await core.askJson('getExternalProvider', 'sub')).toMatchObject({
+    type: 'Proxy',
+    count: 3,
+    'vehicle-type': 'HTTP',
+    'subscription-info': { Upload: 1, Download: 2, Total: 3, Expire: 4 },
+  });
+  expect(await core.ask('sideLoadExternalProvider', { providerName: 'sub', data: '<html>' })).toBe(
+    'no proxies list',
+  );
+  server.stop();
+  expect(await core.ask('updateExternalProvider', 'sub')).toBe(
+    `127.0.0.1:${server.port} cannot be reached: ECONNREFUSED`,
+  );
+  expect(await members()).toEqual(['P1', 'P2']);
+});
+
+test('a port in use is named, and changes nothing', async () => {
+  await core.setUp('rules: ["MATCH,DIRECT"]');
+  const other = createServer().listen(0, '127.0.0.1');
+  await once(other, 'listening');
+  const { port } = other.address() as { port: number };
+  expect(await core.ask('updateConfig', { 'mixed-port': port })).toBe(`port ${port}: already in use`);
+  expect(await fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).toContain('200');
+  other.close();
+  await once(other, 'close');
+  expect(await core.ask('updateConfig', { 'mixed-port': port, mode: 'global' })).toBe('');
+  expect(await fetchBy('http', port, `http://127.0.0.1:${site.port}/`)).toContain('200');
+  await expect(fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).rejects.toThrow();
+});
+
+test('a crash leaves the host running, answers what was waiting, and the next start works', async () => {
+  await core.service('start');
+  const waiting = core.ask('asyncTestDelay', {
+    'proxy-name': 'DIRECT',
+    timeout: 10_000,
+    'test-url': `http://127.0.0.1:${site.port}/`.replace('http', 'https'),
+  });
+  expect(await core.ask('crash')).toBe(true);
+  await vi.waitFor(() => expect(core.told('crash')).toEqual(['The core was asked to crash']));
+  await waiting;
+  expect(await core.ask('getIsInit')).toBeNull();
+  expect(await core.service('getRunTime')).toBeGreaterThan(Date.now() - 60_000);
+
+  await core.service('shutdown');
+  expect(await core.service('getRunTime')).toBe(0);
+  expect(await core.service('init')).toBe('');
+  expect(await core.ask('getIsInit')).toBe(false);
+  await core.init();
+  await core.write('rules: ["MATCH,DIRECT"]');
+  const answers = [core.ask('setupConfig', {}), core.ask('startListener')];
+  expect(await Promise.all(answers)).toEqual(['', true]);
+  expect(await fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).toContain('200');
+});
+
+test('a stop that comes while a start waits wins', async () => {
+  await core.ask('stopListener');
+  // Long enough that the set-up is still under way when the others arrive.
+  await core.write(`rules:\n${'  - DOMAIN,a.test,DIRECT\n'.repeat(30_000)}`);
+  const answers = ['setupConfig', 'startListener', 'stopListener'].map((method) => core.ask(method, {}));
+  expect(await Promise.all(answers)).toEqual(['', false, true]);
+  await expect(fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).rejects.toThrow();
+});

@@ -1,0 +1,226 @@
+/** The proxy core: one configuration at a time, the ports it listens on, and what can be asked of both. */
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { insideHome, inTurn, replaceFile } from '../files.ts';
+import { checkNames, missingIn } from './check-config.ts';
+import { readConfig, readDocument, Settings, type Config, type Document } from './config.ts';
+import { download } from './download.ts';
+import { Countries, countryFile, readCountries } from './geo.ts';
+import { Inbound } from './inbound.ts';
+import { Log } from './log.ts';
+import { connectThrough } from './outbound.ts';
+import { Delays, Proxies } from './proxies.ts';
+import { Providers } from './providers.ts';
+import { Resolver } from './resolver.ts';
+import { Router, type Routes } from './router.ts';
+import { readRule } from './rule-line.ts';
+import { RuleList, type Sources } from './rules.ts';
+import { Tester } from './tester.ts';
+import { Traffic } from './traffic.ts';
+
+/** What the core tells by itself. */
+export type Report = (type: 'log' | 'delay' | 'request' | 'loaded', data: unknown) => void;
+
+export interface SetupParams {
+  pins: ReadonlyMap<string, string>;
+  testUrl: string;
+}
+
+interface Running extends Routes {
+  providers: Providers;
+}
+
+export class Core {
+  /** Empty until the core has been initialised. */
+  home = '';
+  readonly log: Log;
+  readonly traffic = new Traffic();
+  readonly tester: Tester;
+  #settings = Settings();
+  #running: Running | null = null;
+  #isListening = false;
+  readonly #countries = new Countries();
+  readonly #delays = new Delays();
+  readonly #inbound: Inbound;
+  readonly #report: Report;
+
+  constructor(report: Report, programOf: (user: string) => Promise<string>) {
+    this.#report = report;
+    this.log = new Log((line) => report('log', line));
+    const settings = () => this.#settings;
+    const resolver = new Resolver(settings);
+    const network = () => ({ lookup: resolver.lookup, keepAlive: this.#settings.keepAliveInterval });
+    this.tester = new Tester({
+      delays: this.#delays,
+      connect: (proxies, name, target) =>
+        connectThrough(proxies.follow(name, target.host).proxy, target, network()),
+      isUnified: () => this.#settings.unifiedDelay,
+      report: (delay) => report('delay', delay),
+    });
+    const router = new Router({
+      settings,
+      routes: () => this.#running,
+      resolver,
+      traffic: this.traffic,
+      log: this.log,
+      countryOf: (address) => this.#countries.of(address),
+      programOf,
+      report: (info) => report('request', info),
+    });
+    this.#inbound = new Inbound(router.open);
+  }
+
+  get running(): Running {
+    if (!this.#running) throw new Error('there is no configuration yet');
+    return this.#running;
+  }
+
+  /** Throws when a profile cannot be used. */
+  async check(path: string): Promise<void> {
+    const config = readConfig(await this.#read(path));
+    checkNames(config);
+    const missing = missingIn(config);
+    for (const line of config.rules) {
+      const fault = missing(readRule(line));
+      if (fault) throw new Error(`rule "${line}": ${fault}`);
+    }
+  }
+
+  /** The document as it stands in the file, with its rules under the name that the app expects. */
+  async readProfile(path: string): Promise<Document> {
+    const { rules, ...document } = await this.#read(path);
+    readConfig({ ...document, rules });
+    return rules === undefined ? document : { ...document, rule: rules };
+  }
+
+  /** Makes config.yaml the running configuration. After an error the old one stays in force. */
+  setUp(params: SetupParams): Promise<void> {
+    return this.#inTurn(async () => {
+      const config = readConfig(await this.#read('config.yaml'));
+      checkNames(config);
+      await this.#countries.open(join(this.home, countryFile)).catch((error: Error) => {
+        this.log.write('warning', `${countryFile}: ${error.message}`);
+      });
+      await this.#replace(config, params);
+      await this.#listen();
+    });
+  }
+
+  async #replace(config: Config, { pins, testUrl }: SetupParams): Promise<void> {
+    this.#settings = config.settings;
+    this.log.level = config.settings.logLevel;
+    const sources: Sources = {
+      countryOf: (address) => this.#countries.of(address),
+      ruleSet: (name) => providers.ruleSet(name),
+    };
+    const loaded = (name: string) => {
+      proxies.refresh();
+      this.#report('loaded', name);
+    };
+    const around = { home: this.home, userAgent: config.settings.globalUa, sources, loaded };
+    const providers = new Providers(config, around, this.#running?.providers ?? null);
+    const missing = await providers.open();
+    const provided = (name: string) => providers.proxies(name);
+    const proxies = new Proxies(config, provided, this.#delays, pins, testUrl);
+    this.#running = { proxies, providers, rules: this.#readRules(config, sources) };
+    this.#warnOfSettings();
+    for (const name of missing)
+      providers.update(name).catch((error: Error) => {
+        this.log.write('warning', `provider "${name}": ${error.message}`);
+      });
+  }
+
+  #readRules(config: Config, sources: Sources): RuleList {
+    const missing = missingIn(config);
+    const rules = config.rules.map(readRule).filter((rule, i) => {
+      const fault = missing(rule);
+      if (fault) this.log.write('error', `The rule "${config.rules[i]}" is left out: ${fault}`);
+      return !fault;
+    });
+    return new RuleList(rules, sources, ({ type, payload }, reason) =>
+      this.log.write('warning', `The rule "${type},${payload}" never matches: ${reason}`),
+    );
+  }
+
+  #warnOfSettings(): void {
+    const { redirPort, tproxyPort, externalController } = this.#settings;
+    if (redirPort || tproxyPort)
+      this.log.write('warning', 'Redirect ports need the kernel of a phone and stay closed');
+    if (externalController) this.log.write('warning', noController);
+  }
+
+  /** Changes some settings of the running configuration. A port that cannot be had changes nothing. */
+  update(changes: Document): Promise<void> {
+    return this.#inTurn(async () => {
+      const before = this.#settings;
+      this.#settings = Settings.read({ ...(Settings.write(before) as Document), ...changes });
+      try {
+        await this.#listen();
+      } catch (error) {
+        this.#settings = before;
+        throw error;
+      }
+      this.log.level = this.#settings.logLevel;
+      if (this.#settings.externalController) throw new Error(noController);
+    });
+  }
+
+  /** Listens as soon as no set-up is under way, unless it is stopped before. */
+  async start(): Promise<boolean> {
+    this.#isListening = true;
+    try {
+      await this.#inTurn(() => this.#listen());
+    } catch (error) {
+      this.log.write('error', (error as Error).message);
+      return false;
+    }
+    if (this.#isListening && this.#inbound.isOpen) return true;
+    if (this.#isListening) this.log.write('error', 'There is no port to listen on');
+    return false;
+  }
+
+  stop(): void {
+    this.#isListening = false;
+    this.tester.stop();
+    this.#inbound.stop();
+    this.traffic.closeAll();
+  }
+
+  async #listen(): Promise<void> {
+    if (!this.#isListening || !this.#running) return;
+    const { mixedPort, port, socksPort, allowLan } = this.#settings;
+    const ports = new Set([mixedPort, port, socksPort].filter((each) => each > 0));
+    await this.#inbound.listen(Array.from(ports, (each) => ({ port: each, allowLan })));
+    // The stop may have come while the ports were opened.
+    if (this.#isListening) this.tester.start(this.#running.proxies);
+    else this.#inbound.stop();
+  }
+
+  /** Downloads geo data from the address that the configuration has for it. */
+  async updateGeoData(type: string, name: string): Promise<void> {
+    const url = this.running && this.#settings.geoxUrl.get(type.toLowerCase());
+    if (!url) throw new Error(`the configuration has no address for ${type}`);
+    const { content } = await download(url, this.#settings.globalUa);
+    if (name === countryFile) readCountries(content);
+    const path = await insideHome(this.home, name);
+    await replaceFile(path, content);
+    if (name === countryFile) await this.#countries.open(path);
+  }
+
+  async delete(path: string): Promise<void> {
+    const target = await insideHome(this.home, path);
+    if (target === this.home) throw new Error('the home folder itself cannot be deleted');
+    await rm(target, { recursive: true, force: true });
+  }
+
+  async #read(path: string): Promise<Document> {
+    return readDocument(await readFile(await insideHome(this.home, path), 'utf8'));
+  }
+
+  /** Set-ups, changes and starts follow each other. */
+  #inTurn<T>(work: () => Promise<T>): Promise<T> {
+    return inTurn(join(this.home, 'config.yaml'), work);
+  }
+}
+
+const noController = 'The external controller is not part of this core';

@@ -1,0 +1,92 @@
+/** The HTTP side of the core's port: tunnels (CONNECT) and plain requests. */
+import {
+  createServer,
+  request as send,
+  type IncomingMessage,
+  type Server,
+  type ServerResponse,
+} from 'node:http';
+import type { Socket } from 'node:net';
+import { pipeline } from 'node:stream';
+import { readEndpoint, requestFrom, type Open } from './request.ts';
+import { join } from './sockets.ts';
+
+/** A server that is handed its connections with the event "connection". */
+export function httpProxy(open: Open, timeout: number): Server {
+  const server = createServer((request, response) => void forward(request, response, open));
+  server.timeout = timeout;
+  server.on('connect', (request, client: Socket, head) => void tunnel(request, client, head, open));
+  return server;
+}
+
+async function tunnel(request: IncomingMessage, client: Socket, head: Buffer, open: Open): Promise<void> {
+  client.setTimeout(0);
+  try {
+    const target = readEndpoint(request.url ?? '');
+    const remote = await open(requestFrom(client, target, 'HTTPS', userOf(request)));
+    client.write('HTTP/1.1 200 Connection established\r\n\r\n');
+    if (head.length > 0) client.unshift(head);
+    join(client, remote);
+  } catch (error) {
+    const text = `${(error as Error).message}\n`;
+    client.write(
+      `HTTP/1.1 502 Bad Gateway\r\nConnection: close\r\nContent-Length: ${Buffer.byteLength(text)}\r\n\r\n${text}`,
+    );
+    client.destroySoon();
+  }
+}
+
+/** Sends one plain request over a connection of its own. */
+async function forward(request: IncomingMessage, response: ServerResponse, open: Open): Promise<void> {
+  const [, host = '', path = ''] = /^http:\/\/([^/?#]+)(.*)$/i.exec(request.url ?? '') ?? [];
+  const refuse = (status: number, text: string) => {
+    if (response.headersSent) return void response.destroy();
+    response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8', Connection: 'close' });
+    response.end(`${text}\n`);
+  };
+  if (!host) return refuse(400, 'This is a proxy: requests need a whole http:// address');
+  const client = request.socket;
+  client.setTimeout(0);
+  try {
+    const target = readEndpoint(/:\d+$/.test(host) ? host : `${host}:80`);
+    const remote = await open(requestFrom(client, target, 'HTTP', userOf(request)));
+    const onward = send({
+      method: request.method ?? 'GET',
+      path: path.startsWith('/') ? path : `/${path}`,
+      headers: withoutOwn(request.rawHeaders, ownToRequests),
+      createConnection: () => remote,
+    });
+    response.once('close', () => remote.destroy());
+    onward.once('error', (error) => refuse(502, error.message));
+    onward.once('response', (answer) => {
+      response.sendDate = false;
+      response.writeHead(
+        answer.statusCode ?? 502,
+        answer.statusMessage,
+        withoutOwn(answer.rawHeaders, ownToAnswers),
+      );
+      pipeline(answer, response, () => {});
+    });
+    if (client.destroyed) remote.destroy();
+    request.pipe(onward);
+  } catch (error) {
+    refuse(502, (error as Error).message);
+  }
+}
+
+/** Headers that speak of one connection, not of the message. */
+const ownToBoth = ['connection', 'keep-alive', 'proxy-connection', 'upgrade'];
+const ownToRequests = new Set([...ownToBoth, 'proxy-authorization', 'expect', 'te']);
+const ownToAnswers = new Set([...ownToBoth, 'proxy-authenticate', 'transfer-encoding']);
+
+function withoutOwn(rawHeaders: string[], own: ReadonlySet<string>): string[] {
+  const kept: string[] = [];
+  for (let i = 0; i < rawHeaders.length; i += 2)
+    if (!own.has(rawHeaders[i]!.toLowerCase())) kept.push(rawHeaders[i]!, rawHeaders[i + 1]!);
+  return kept;
+}
+
+function userOf({ headers }: IncomingMessage): string {
+  const [, login = ''] = /^basic\s+(\S+)/i.exec(headers['proxy-authorization'] ?? '') ?? [];
+  return Buffer.from(login, 'base64').toString().split(':')[0] ?? '';
+}

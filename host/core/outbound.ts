@@ -1,0 +1,95 @@
+/** The ways out: directly, or through a proxy that speaks HTTP or SOCKS5. */
+import { request as send } from 'node:http';
+import { isIP, type Socket } from 'node:net';
+import { connect as connectTls } from 'node:tls';
+import { bool, int, record, text, type Of } from '../../values/record.ts';
+import type { ProxyEntry } from './config.ts';
+import { endpointText, Refused, type Endpoint } from './request.ts';
+import { dial, patience, type Network } from './sockets.ts';
+import { askSocks5 } from './socks5.ts';
+
+/** Names, passwords and ports may be written as numbers or as texts. */
+const anyText = text.reading((value) =>
+  typeof value === 'number' || typeof value === 'bigint' ? String(value) : text.read(value),
+);
+const port = int.reading((value) => int.read(typeof value === 'string' ? Number(value) : value));
+
+const Upstream = record(
+  'Upstream',
+  {
+    server: anyText,
+    port,
+    username: anyText.or(''),
+    password: anyText.or(''),
+    tls: bool.or(false),
+    sni: text.or(null),
+    skipCertVerify: bool.or(false),
+  },
+  (field) => (field === 'skipCertVerify' ? 'skip-cert-verify' : field),
+);
+type Upstream = Of<typeof Upstream>;
+
+/** Connects with the target by way of the proxy. */
+export async function connectThrough(proxy: ProxyEntry, target: Endpoint, network: Network): Promise<Socket> {
+  if (proxy.type === 'direct') return dial(target, network);
+  if (proxy.type === 'reject') throw new Refused('Refused by rule');
+  if (proxy.type !== 'http' && proxy.type !== 'socks5')
+    throw new Refused(`outbound type "${proxy.type}" is not supported by this core`);
+  const upstream = Upstream.read(proxy.options);
+  const socket = await dial({ host: upstream.server, port: upstream.port }, network);
+  const late = setTimeout(() => socket.destroy(new Error(`${proxy.name} does not answer`)), patience);
+  try {
+    const way = upstream.tls ? await encrypt(socket, upstream) : socket;
+    if (proxy.type === 'http') return await askHttp(way, target, upstream);
+    const { username, password } = upstream;
+    await askSocks5(way, target, username ? { username, password } : null);
+    return way;
+  } catch (error) {
+    socket.destroy();
+    throw error;
+  } finally {
+    clearTimeout(late);
+  }
+}
+
+function encrypt(socket: Socket, { server, sni, skipCertVerify }: Upstream): Promise<Socket> {
+  return secure(socket, sni ?? server, !skipCertVerify);
+}
+
+/** Puts TLS on a connection that stands. */
+export function secure(socket: Socket, name: string, isChecked = true): Promise<Socket> {
+  return new Promise((resolve, reject) => {
+    const secured = connectTls({
+      socket,
+      host: name,
+      ...(!isIP(name) && { servername: name }),
+      rejectUnauthorized: isChecked,
+    });
+    secured.once('secureConnect', () => resolve(secured));
+    secured.once('close', () => reject(new Error('The connection was closed')));
+    secured.on('error', reject);
+  });
+}
+
+function askHttp(socket: Socket, target: Endpoint, { username, password }: Upstream): Promise<Socket> {
+  const path = endpointText(target);
+  const login = Buffer.from(`${username}:${password}`).toString('base64');
+  return new Promise((resolve, reject) => {
+    const ask = send({
+      method: 'CONNECT',
+      path,
+      headers: { Host: path, ...(username && { 'Proxy-Authorization': `Basic ${login}` }) },
+      createConnection: () => socket,
+    });
+    ask.once('connect', ({ statusCode }, _socket, head: Buffer) => {
+      if (statusCode !== 200) return reject(new Error(`The proxy answered with status ${statusCode}`));
+      if (head.length > 0) socket.unshift(head);
+      resolve(socket);
+    });
+    ask.once('response', ({ statusCode }) =>
+      reject(new Error(`The proxy answered with status ${statusCode}`)),
+    );
+    ask.once('error', reject);
+    ask.end();
+  });
+}

@@ -1,0 +1,183 @@
+/** Proxies and groups: which members a group has, and which one it uses now. */
+import { builtIn, globalGroup } from './check-config.ts';
+import { GroupEntry, pattern, type Config, type ProxyEntry } from './config.ts';
+
+/** The last delay of each proxy for each test address, in milliseconds; -1 after a failure. */
+export class Delays {
+  readonly #byUrl = new Map<string, Map<string, number>>();
+
+  set(url: string, proxy: string, delay: number): void {
+    this.#byUrl.set(url, (this.#byUrl.get(url) ?? new Map<string, number>()).set(proxy, delay));
+  }
+
+  /** The delay, or infinity when the proxy has not been reached. */
+  get(url: string, proxy: string): number {
+    const delay = this.#byUrl.get(url)?.get(proxy) ?? -1;
+    return delay > 0 ? delay : Infinity;
+  }
+}
+
+export interface Way {
+  /** From the name asked for to the proxy. */
+  chain: string[];
+  proxy: ProxyEntry;
+}
+
+const builtInProxies = builtIn.map((name): ProxyEntry => {
+  // The last two only exist to be named; nothing goes through them.
+  const type = name === 'DIRECT' ? 'direct' : 'reject';
+  return { name, type, options: {} };
+});
+
+export class Proxies {
+  readonly groups = new Map<string, GroupEntry>();
+  readonly #config: Config;
+  readonly #provided: (provider: string) => readonly ProxyEntry[];
+  readonly #delays: Delays;
+  /** Members that the user has chosen, by group. */
+  readonly #pins: Map<string, string>;
+  /** The test address of groups that have none. */
+  readonly #testUrl: string;
+  readonly #proxies = new Map<string, ProxyEntry>();
+  readonly #members = new Map<string, readonly string[]>();
+
+  constructor(
+    config: Config,
+    provided: (provider: string) => readonly ProxyEntry[],
+    delays: Delays,
+    pins: ReadonlyMap<string, string>,
+    testUrl: string,
+  ) {
+    this.#config = config;
+    this.#provided = provided;
+    this.#delays = delays;
+    this.#pins = new Map(pins);
+    this.#testUrl = testUrl;
+    this.refresh();
+  }
+
+  /** Works out all members anew; for when a provider has new content. */
+  refresh(): void {
+    const { proxies, proxyProviders, groups } = this.#config;
+    this.#proxies.clear();
+    const provided = Array.from(proxyProviders.keys(), this.#provided).flat();
+    for (const proxy of [...builtInProxies, ...proxies, ...provided])
+      if (!this.#proxies.has(proxy.name)) this.#proxies.set(proxy.name, proxy);
+
+    const [direct, reject, , , ...others] = this.#proxies.keys();
+    const everything = [...groups.map(({ name }) => name), ...others, direct!, reject!];
+    this.groups.clear();
+    this.groups.set(globalGroup, GroupEntry({ name: globalGroup, type: 'select', proxies: everything }));
+    for (const group of groups) this.groups.set(group.name, group);
+    this.#members.clear();
+    for (const group of this.groups.values()) this.#members.set(group.name, this.#membersOf(group));
+  }
+
+  /** Follows the choices of the groups from a name to a proxy. */
+  follow(name: string, host = ''): Way {
+    const chain = [name];
+    for (;;) {
+      const last = chain.at(-1)!;
+      const group = this.groups.get(last);
+      if (!group) return { chain, proxy: this.#proxies.get(last) ?? builtInProxies[1]! };
+      if (group.type === 'relay') return { chain, proxy: { name: last, type: 'relay', options: {} } };
+      chain.push(this.#choose(group, host));
+    }
+  }
+
+  has(name: string): boolean {
+    return this.groups.has(name) || this.#proxies.has(name);
+  }
+
+  /** Chooses a member for the user; an empty name gives the choice back to the group. */
+  pin(groupName: string, member: string): void {
+    const group = this.groups.get(groupName);
+    if (!group) throw new Error(`proxy group "${groupName}" not found`);
+    if (member && !this.#members.get(groupName)!.includes(member))
+      throw new Error(`proxy group "${groupName}": "${member}" not found`);
+    if (member) this.#pins.set(groupName, member);
+    else this.#pins.delete(groupName);
+  }
+
+  testUrlOf({ url }: GroupEntry): string {
+    return url || this.#testUrl;
+  }
+
+  /** The proxies that the members of a group lead to. */
+  endsOf(group: GroupEntry): string[] {
+    return [...new Set(this.#members.get(group.name)!.map((member) => this.follow(member).proxy.name))];
+  }
+
+  /** Everything in the form in which the app reads it. */
+  list() {
+    const proxies = new Map<string, object>();
+    for (const { name, type } of this.#proxies.values()) proxies.set(name, { name, type: capitalised(type) });
+    for (const group of this.groups.values()) {
+      const { name, type, hidden, icon, url } = group;
+      const now = type === 'load-balance' || type === 'relay' ? '' : this.#choose(group, '');
+      const all = this.#members.get(name)!;
+      const testUrl = url && { testUrl: url };
+      proxies.set(name, { name, type: groupTypes[type], now, all, hidden, icon, ...testUrl });
+    }
+    return { proxies, all: [...this.groups.keys()] };
+  }
+
+  #choose({ name, type, url }: GroupEntry, host: string): string {
+    const members = this.#members.get(name)!;
+    const pin = type === 'load-balance' ? undefined : this.#pins.get(name);
+    if (pin !== undefined && members.includes(pin)) return pin;
+    const delay = (member: string) =>
+      this.#delays.get(url || this.#testUrl, this.follow(member, host).proxy.name);
+    if (type === 'url-test') return lowest(members, delay);
+    if (type === 'fallback') return members.find((member) => delay(member) < Infinity) ?? members[0]!;
+    if (type !== 'load-balance') return members[0]!;
+    const alive = members.filter((member) => delay(member) < Infinity);
+    const candidates = alive.length > 0 ? alive : members;
+    return candidates[hash(host) % candidates.length]!;
+  }
+
+  #membersOf(group: GroupEntry): string[] {
+    const { proxies, proxyProviders } = this.#config;
+    const { includeAll, includeAllProxies, includeAllProviders } = group;
+    const providers = includeAll || includeAllProviders ? [...proxyProviders.keys()] : group.use;
+    const brought = [
+      ...(includeAll || includeAllProxies ? proxies : []),
+      ...providers.flatMap((provider) => this.#provided(provider)),
+    ];
+    const isIn = group.filter ? pattern(group.filter) : null;
+    const isOut = group.excludeFilter ? pattern(group.excludeFilter) : null;
+    const excluded = group.excludeType.toLowerCase().split('|');
+    const kept = brought.filter(
+      ({ name, type }) =>
+        (isIn?.test(name) ?? true) && !(isOut?.test(name) ?? false) && !excluded.includes(type.toLowerCase()),
+    );
+    const members = [...new Set([...group.proxies, ...kept.map(({ name }) => name)])];
+    return members.length > 0 ? members : ['REJECT'];
+  }
+}
+
+const groupTypes: Readonly<Record<GroupEntry['type'], string>> = {
+  select: 'Selector',
+  'url-test': 'URLTest',
+  fallback: 'Fallback',
+  'load-balance': 'LoadBalance',
+  relay: 'Relay',
+};
+
+const capitalised = (type: string) => type.charAt(0).toUpperCase() + type.slice(1);
+
+function lowest(members: readonly string[], delay: (member: string) => number): string {
+  let [best] = members;
+  let least = Infinity;
+  for (const member of members) {
+    const value = delay(member);
+    if (value < least) [best, least] = [member, value];
+  }
+  return best!;
+}
+
+function hash(text: string): number {
+  let sum = 0;
+  for (let i = 0; i < text.length; i++) sum = (Math.imul(sum, 31) + text.charCodeAt(i)) >>> 0;
+  return sum;
+}

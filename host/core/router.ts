@@ -1,0 +1,139 @@
+/** Takes each request to its target by the way that mode, rules and groups choose. */
+import { isIP, type Socket } from 'node:net';
+import { isOwnComputer } from './address.ts';
+import type { Settings } from './config.ts';
+import type { Log } from './log.ts';
+import { connectThrough } from './outbound.ts';
+import type { Proxies, Way } from './proxies.ts';
+import { endpointText, Refused, type ClientRequest } from './request.ts';
+import type { Resolver } from './resolver.ts';
+import type { Subject } from './rule-tables.ts';
+import type { RuleList } from './rules.ts';
+import type { TrackerInfo, Traffic } from './traffic.ts';
+
+export interface Routes {
+  proxies: Proxies;
+  rules: RuleList;
+}
+
+interface Surroundings {
+  settings: () => Settings;
+  routes: () => Routes | null;
+  resolver: Resolver;
+  traffic: Traffic;
+  log: Log;
+  countryOf: (address: string) => string | null;
+  /** Answers the name if it is a program of this phone, else an empty text. */
+  programOf: (user: string) => Promise<string>;
+  /** Called once for every request, opened or refused. */
+  report: (info: TrackerInfo) => void;
+}
+
+interface Choice {
+  way: Way;
+  rule: string;
+  rulePayload: string;
+}
+
+/** Makes the ids of this run differ from those of earlier ones. */
+const run = Date.now().toString(36);
+
+export class Router {
+  readonly #around: Surroundings;
+  #count = 0;
+
+  constructor(around: Surroundings) {
+    this.#around = around;
+  }
+
+  readonly open = async (request: ClientRequest): Promise<Socket> => {
+    const { log, report, resolver, settings, traffic } = this.#around;
+    const address = isIP(request.host) ? request.host : undefined;
+    const subject: Subject = { ...request, address };
+    let choice: Choice | null = null;
+    try {
+      choice = await this.#choose(subject);
+      const isDirect = choice.way.proxy.type === 'direct';
+      refuseOwnComputer(request);
+      const network = { lookup: resolver.lookup, keepAlive: settings().keepAliveInterval };
+      const socket = await connectThrough(choice.way.proxy, request, network);
+      if (isDirect) refuseOwnComputer(request, socket);
+      const info = await this.#describe(subject, choice, socket, isDirect);
+      log.write('info', describe(request, choice));
+      traffic.add(info, socket, !isDirect);
+      report(info);
+      return socket;
+    } catch (error) {
+      log.write('warning', `${describe(request, choice)}: ${(error as Error).message}`);
+      report(await this.#describe(subject, choice, null, false));
+      throw error;
+    }
+  };
+
+  async #choose(subject: Subject): Promise<Choice> {
+    const routes = this.#around.routes();
+    if (!routes) throw new Refused('There is no configuration yet');
+    const { mode } = this.#around.settings();
+    const follow = (name: string) => routes.proxies.follow(name, subject.host);
+    if (mode !== 'rule') {
+      const name = mode.toUpperCase();
+      return { way: follow(name), rule: name, rulePayload: '' };
+    }
+    const rule = await routes.rules.find(subject, async () => {
+      subject.address = await this.#around.resolver.addressOf(subject.host);
+    });
+    if (!rule) throw new Refused('No rule matches');
+    return { way: follow(rule.target), rule: rule.type, rulePayload: rule.payload };
+  }
+
+  async #describe(
+    subject: Subject,
+    choice: Choice | null,
+    socket: Socket | null,
+    isDirect: boolean,
+  ): Promise<TrackerInfo> {
+    const { countryOf, programOf, settings } = this.#around;
+    const { host, port, source, user } = subject;
+    const remote = socket?.remoteAddress ?? '';
+    const address = isIP(host) ? host : isDirect ? remote : '';
+    const country = address && countryOf(address);
+    const process = user && settings().findProcessMode === 'always' ? await programOf(user) : '';
+    return {
+      id: `${run}-${++this.#count}`,
+      upload: 0,
+      download: 0,
+      start: new Date().toISOString(),
+      metadata: {
+        uid: 0,
+        network: 'tcp',
+        sourceIP: source.host,
+        sourcePort: String(source.port),
+        destinationIP: address,
+        destinationPort: String(port),
+        host: isIP(host) ? '' : host,
+        dnsMode: 'normal',
+        process,
+        remoteDestination: remote,
+        destinationGeoIP: country ? [country] : [],
+      },
+      chains: choice?.way.chain ?? [],
+      rule: choice?.rule ?? '',
+      rulePayload: choice?.rulePayload ?? '',
+    };
+  }
+}
+
+/** Other computers may use the core, but not reach what this one offers only to itself. */
+function refuseOwnComputer({ source, host }: ClientRequest, socket?: Socket): void {
+  if (isOwnComputer(source.host)) return;
+  const target = socket ? (socket.remoteAddress ?? '') : host;
+  if (!/(^|\.)localhost$/.test(target) && !(isIP(target) && isOwnComputer(target))) return;
+  socket?.destroy();
+  throw new Refused('Only programs on this computer reach its own services');
+}
+
+function describe(request: ClientRequest, choice: Choice | null): string {
+  if (!choice) return endpointText(request);
+  const { rule, rulePayload, way } = choice;
+  return `${endpointText(request)} ${rule}${rulePayload && `(${rulePayload})`} via ${way.chain.join(' > ')}`;
+}

@@ -1,0 +1,51 @@
+/** A line of the rule list, taken apart. */
+
+export interface Rule {
+  /** The keyword, in capitals. */
+  type: string;
+  payload: string;
+  /** The proxy or group that takes what matches; empty for conditions. */
+  target: string;
+  /** Names are not looked up for this rule. */
+  noResolve: boolean;
+  /** The source address is compared, not the target's. */
+  isSource: boolean;
+}
+
+const modifiers = new Set(['no-resolve', 'src']);
+
+export function readRule(line: string): Rule {
+  const { payload, ...rule } = readCondition(line);
+  // The payload may hold commas itself, in expressions and in rules made of rules.
+  const end = payload.lastIndexOf(',');
+  const target = payload.slice(end + 1);
+  if (!target) throw new Error(`rule "${line}": the target is missing`);
+  return { ...rule, payload: payload.slice(0, Math.max(end, 0)), target };
+}
+
+/** A line without a target, as rule sets and rules made of rules hold them. */
+export function readCondition(line: string): Rule {
+  const [type = '', ...parts] = line.split(',').map((part) => part.trim());
+  const found = new Set<string>();
+  while (parts.length > 1 && modifiers.has(parts.at(-1)!)) found.add(parts.pop()!);
+  return {
+    type: type.toUpperCase(),
+    payload: parts.join(','),
+    target: '',
+    noResolve: found.has('no-resolve'),
+    isSource: found.has('src'),
+  };
+}
+
+/** The conditions of "((A,a),(B,(…)))". */
+export function conditionsIn(payload: string): Rule[] {
+  const found: Rule[] = [];
+  let depth = 0;
+  let start = 0;
+  for (let i = 0; i < payload.length; i++) {
+    if (payload[i] === '(' && ++depth === 2) start = i + 1;
+    if (payload[i] === ')' && depth-- === 2) found.push(readCondition(payload.slice(start, i)));
+  }
+  if (depth !== 0 || found.length === 0) throw new Error(`the brackets in ${payload} do not fit`);
+  return found;
+}

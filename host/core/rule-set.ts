@@ -1,0 +1,20 @@
+/** The lines of a rule provider, which are written in three ways. */
+import { readCondition, type Rule } from './rule-line.ts';
+
+export function readRuleSet(behavior: string, lines: readonly string[]): Rule[] {
+  const read = behavior === 'domain' ? readName : behavior === 'ipcidr' ? readRange : readCondition;
+  return lines.map((line) => read(line.trim()));
+}
+
+const readRange = (line: string) => readCondition(`IP-CIDR,${line}`);
+
+/** "+.x" is x with all below it, ".x" only what is below it, and a star stands for one label. */
+function readName(line: string): Rule {
+  if (line.startsWith('+.')) return readCondition(`DOMAIN-SUFFIX,${line.slice(2)}`);
+  if (!line.startsWith('.') && !line.includes('*')) return readCondition(`DOMAIN,${line}`);
+  const pattern = line
+    .replace(/[.+?^${}()|[\]\\]/g, '\\$&')
+    .replaceAll('*', '[^.]+')
+    .replace(/^\\\./, '.+\\.');
+  return readCondition(`DOMAIN-REGEX,^${pattern}$`);
+}

@@ -1,0 +1,124 @@
+/** The channel of the phone's VPN service. It runs the core in a thread, and keeps what must outlive that. */
+import { join } from 'node:path';
+import { Worker } from 'node:worker_threads';
+import { BridgeError } from '../../bridge/contract.ts';
+import type { Phone } from '../handlers.ts';
+import type { FromThread, StartData, ToThread } from './thread-messages.ts';
+
+const channel = 'com.tarnwell.brask/service';
+
+export interface CoreService {
+  invoke(method: string, argument: unknown): Promise<unknown>;
+  stop(): Promise<void>;
+}
+
+export function startCoreService(phone: Phone): CoreService {
+  const tell = (method: string, argument: string) =>
+    phone.send('channel.event', { channel, method, argument });
+  let thread: CoreThread | null = null;
+  let isLogWanted = false;
+  /** When the VPN was started, in milliseconds since 1970; 0 while it is off. */
+  let startedAt = 0;
+  let profile = '';
+
+  function startThread(): CoreThread {
+    const started = new CoreThread({ phoneFolder: phone.folder, isLogWanted });
+    started.heard = (message) => {
+      if ('event' in message) tell('event', message.event);
+      if ('isLogWanted' in message) isLogWanted = message.isLogWanted;
+    };
+    started.crashed = (reason) => {
+      if (thread !== started) return;
+      thread = null;
+      console.error(`The core has crashed: ${reason}`);
+      tell('crash', reason);
+    };
+    return started;
+  }
+
+  async function endThread(): Promise<void> {
+    const ended = thread;
+    thread = null;
+    await ended?.end();
+  }
+
+  const methods: Readonly<Record<string, (argument: string) => unknown>> = {
+    init: () => (thread ??= startThread()).ready,
+    syncState(argument) {
+      const state = JSON.parse(argument) as { currentProfileName?: string };
+      profile = state.currentProfileName ?? '';
+      // Any other text would be shown as an error.
+      return '';
+    },
+    start() {
+      startedAt ||= Date.now();
+      console.log(`VPN on: ${profile}`);
+      return true;
+    },
+    stop() {
+      startedAt = 0;
+      console.log('VPN off');
+      return true;
+    },
+    async shutdown() {
+      startedAt = 0;
+      await endThread();
+      return true;
+    },
+    getRunTime: () => startedAt,
+    invokeAction: (argument) => thread?.ask(argument) ?? null,
+  };
+
+  return {
+    async invoke(method, argument) {
+      if (!Object.hasOwn(methods, method)) throw new BridgeError('not-implemented', `There is no ${method}`);
+      return methods[method]!(typeof argument === 'string' ? argument : '');
+    },
+    stop: endThread,
+  };
+}
+
+class CoreThread {
+  heard: (message: FromThread) => void = () => {};
+  crashed: (reason: string) => void = () => {};
+  /** Resolves with an empty text once the core answers, else with the reason why it never will. */
+  readonly ready: Promise<string>;
+  readonly #worker: Worker;
+  readonly #waiting = new Map<number, (answer: string | null) => void>();
+  #lastId = 0;
+
+  constructor(workerData: StartData) {
+    this.#worker = new Worker(join(import.meta.dirname, 'core.js'), { workerData });
+    let reason = 'it ended by itself';
+    this.ready = new Promise((resolve) => {
+      this.#worker.on('message', (message: FromThread) => {
+        if ('isReady' in message) resolve('');
+        else if ('answer' in message) this.#answer(message.id, message.answer);
+        else this.heard(message);
+      });
+      this.#worker.on('error', (error) => (reason = error.message));
+      this.#worker.on('exit', () => {
+        resolve(reason);
+        for (const id of this.#waiting.keys()) this.#answer(id, null);
+        this.crashed(reason);
+      });
+    });
+  }
+
+  /** Answers nothing when the core ends before it has answered. */
+  ask(action: string): Promise<string | null> {
+    return new Promise((resolve) => {
+      this.#waiting.set(++this.#lastId, resolve);
+      this.#worker.postMessage({ id: this.#lastId, action } satisfies ToThread);
+    });
+  }
+
+  async end(): Promise<void> {
+    await this.#worker.terminate();
+  }
+
+  #answer(id: number, answer: string | null): void {
+    this.#waiting.get(id)?.(answer);
+    this.#waiting.delete(id);
+  }
+}

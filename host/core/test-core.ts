@@ -1,0 +1,152 @@
+/** For tests: the core of a real host, and a small internet around it. */
+import { createServer as createWeb, type RequestListener } from 'node:http';
+import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fetch, ProxyAgent, Socks5ProxyAgent } from 'undici';
+import { bridge } from '../../bridge/client.ts';
+import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { parseJson, writeJson } from '../../values/exact-json.ts';
+import { clientsOf, serverOptions } from './inbound.ts';
+
+const channel = 'com.tarnwell.brask/service';
+
+export interface TestCore {
+  host: TestHost;
+  port: number;
+  /** What the core told by itself, by type. */
+  told(type: string): unknown[];
+  service(method: string, argument?: unknown): Promise<unknown>;
+  /** Sends an action and answers its data. Objects travel as JSON text. */
+  ask(method: string, data?: unknown): Promise<unknown>;
+  /** The same for answers that are JSON text. */
+  askJson(method: string, data?: unknown): Promise<unknown>;
+  init(): Promise<void>;
+  /** Writes config.yaml. */
+  write(config: string): Promise<void>;
+  /** Makes this the running configuration and answers what the core says of it. */
+  setUp(config: string): Promise<unknown>;
+  stop(): Promise<void>;
+}
+
+export async function startCore(): Promise<TestCore> {
+  const host = await connectHost();
+  const port = await freePort();
+  const events: { type: string; data: unknown }[] = [];
+  bridge.on('channel.event', ({ method, argument }) => {
+    if (method === 'crash') events.push({ type: 'crash', data: argument });
+    else events.push((JSON.parse(argument as string) as { data: (typeof events)[0] }).data);
+  });
+  const core: TestCore = {
+    host,
+    port,
+    told: (type) => events.filter((event) => event.type === type).map(({ data }) => data),
+    service: (method, argument = null) => bridge.invoke(channel, method, argument),
+    async ask(method, data = null) {
+      const sent = typeof data === 'object' && data !== null ? writeJson(data) : data;
+      const answer = await core.service('invokeAction', writeJson({ method, data: sent, id: method }));
+      return answer === null ? null : (parseJson(answer as string) as { data: unknown }).data;
+    },
+    askJson: async (method, data) => parseJson((await core.ask(method, data)) as string),
+    async init() {
+      await core.service('init');
+      await core.ask('initBrask', { 'home-dir': host.facts.home, version: 34 });
+    },
+    write: (config) =>
+      writeFile(join(host.facts.home, 'config.yaml'), `mixed-port: ${port}\nlog-level: info\n${config}`),
+    async setUp(config) {
+      await core.write(config);
+      return core.ask('setupConfig', {});
+    },
+    stop: () => host.stop(),
+  };
+  return core;
+}
+
+const listening = (server: Server) =>
+  new Promise<number>((resolve) =>
+    server.listen(0, '127.0.0.1', () => resolve((server.address() as AddressInfo).port)),
+  );
+
+export async function freePort(): Promise<number> {
+  const server = createServer();
+  const port = await listening(server);
+  await new Promise((resolve) => server.close(resolve));
+  return port;
+}
+
+export interface TestServer {
+  port: number;
+  /** The names that were asked for. */
+  asked: string[];
+  /** Connections that are open now. */
+  sockets: Set<Socket>;
+  stop(): void;
+}
+
+async function start(server: Server, asked: string[] = []): Promise<TestServer> {
+  const sockets = new Set<Socket>();
+  server.on('connection', (socket: Socket) => {
+    sockets.add(socket);
+    socket.on('error', () => {});
+    socket.once('close', () => sockets.delete(socket));
+  });
+  return {
+    port: await listening(server),
+    asked,
+    sockets,
+    stop() {
+      server.close();
+      for (const socket of sockets) socket.destroy();
+    },
+  };
+}
+
+/** A site of the small internet. */
+export function startSite(answer: RequestListener): Promise<TestServer> {
+  const asked: string[] = [];
+  const site = createWeb((request, response) => {
+    asked.push(request.headers.host ?? '');
+    answer(request, response);
+  });
+  return start(site, asked);
+}
+
+/** A proxy that takes every name for this computer. */
+export function startSocks5(): Promise<TestServer> {
+  const asked: string[] = [];
+  const accept = clientsOf(async ({ host, port }) => {
+    asked.push(host);
+    return connect({ port, host: '127.0.0.1', allowHalfOpen: true });
+  });
+  return start(createServer(serverOptions, accept), asked);
+}
+
+/** The same with HTTP; it wants a login. */
+export function startHttpProxy(login: string): Promise<TestServer> {
+  const asked: string[] = [];
+  const server = createWeb();
+  server.on('connect', ({ url = '', headers }, client: Socket) => {
+    const [host = '', port] = url.split(':');
+    if (headers['proxy-authorization'] !== `Basic ${btoa(login)}`)
+      return void client.end('HTTP/1.1 407 Proxy Authentication Required\r\n\r\n');
+    asked.push(host);
+    const remote = connect(Number(port), '127.0.0.1', () => client.write('HTTP/1.1 200 OK\r\n\r\n'));
+    remote.on('error', () => client.destroy());
+    remote.pipe(client).pipe(remote);
+  });
+  return start(server, asked);
+}
+
+/** Fetches by way of the core: as a tunnel, or with SOCKS5. Answers status and text. */
+export async function fetchBy(way: 'http' | 'socks5', port: number, url: string): Promise<string> {
+  const proxy = `${way}://127.0.0.1:${port}`;
+  const dispatcher =
+    way === 'http' ? new ProxyAgent({ uri: proxy, proxyTunnel: true }) : new Socks5ProxyAgent(proxy);
+  try {
+    const answer = await fetch(url, { dispatcher });
+    return `${answer.status} ${await answer.text()}`;
+  } finally {
+    await dispatcher.destroy();
+  }
+}

@@ -1,0 +1,70 @@
+/** Delay tests: those that the app asks for, and the regular ones by which groups choose. */
+import type { Socket } from 'node:net';
+import type { GroupEntry } from './config.ts';
+import { measureDelay } from './delay-test.ts';
+import type { Delays, Proxies } from './proxies.ts';
+import type { Endpoint } from './request.ts';
+
+export interface Delay {
+  name: string;
+  url: string;
+  value: number;
+}
+
+interface Surroundings {
+  delays: Delays;
+  connect: (proxies: Proxies, name: string, target: Endpoint) => Promise<Socket>;
+  isUnified: () => boolean;
+  report: (delay: Delay) => void;
+}
+
+const atOnce = 10;
+const ownTimeout = 5000;
+const leastInterval = 30;
+
+export class Tester {
+  readonly #around: Surroundings;
+  #running = new AbortController();
+
+  constructor(around: Surroundings) {
+    this.#around = around;
+  }
+
+  async test(proxies: Proxies, name: string, url: string, timeout: number): Promise<Delay> {
+    const { connect, delays, isUnified, report } = this.#around;
+    const value = await measureDelay(url, (target) => connect(proxies, name, target), {
+      timeout,
+      isUnified: isUnified(),
+    });
+    delays.set(url, proxies.follow(name).proxy.name, value);
+    const delay = { name, url, value };
+    report(delay);
+    return delay;
+  }
+
+  /** Tests the members of groups that choose by delay, now and again and again. */
+  start(proxies: Proxies): void {
+    this.stop();
+    const { signal } = (this.#running = new AbortController());
+    for (const group of proxies.groups.values()) {
+      if (group.type !== 'url-test' && group.type !== 'fallback') continue;
+      const test = () => void this.#testAll(proxies, group, signal);
+      const timer = setInterval(test, Math.max(leastInterval, group.interval) * 1000);
+      signal.addEventListener('abort', () => clearInterval(timer));
+      test();
+    }
+  }
+
+  stop(): void {
+    this.#running.abort();
+  }
+
+  async #testAll(proxies: Proxies, group: GroupEntry, signal: AbortSignal): Promise<void> {
+    const waiting = proxies.endsOf(group);
+    const work = async () => {
+      for (let name = waiting.shift(); name && !signal.aborted; name = waiting.shift())
+        await this.test(proxies, name, proxies.testUrlOf(group), ownTimeout);
+    };
+    await Promise.all(Array.from({ length: atOnce }, work));
+  }
+}

@@ -1,0 +1,48 @@
+/** Where the core runs: reads the actions that the host hands over, and answers them in any order. */
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { parentPort, workerData } from 'node:worker_threads';
+import { parseJson, writeJson } from '../../values/exact-json.ts';
+import { coreActions } from './actions.ts';
+import { Core } from './core.ts';
+import type { FromThread, StartData, ToThread } from './thread-messages.ts';
+
+const host = parentPort!;
+const { phoneFolder, isLogWanted } = workerData as StartData;
+const send = (message: FromThread) => host.postMessage(message);
+
+const core = new Core((type, data) => {
+  send({ event: writeJson({ method: 'message', id: '', code: 0, data: { type, data } }) });
+}, programOf);
+core.log.isWanted = isLogWanted;
+
+/** No program of this computer belongs to a package of the phone, so callers say by their name which one they are. */
+async function programOf(user: string): Promise<string> {
+  try {
+    const phone = JSON.parse(await readFile(join(phoneFolder, 'phone.json'), 'utf8')) as {
+      packages?: { packageName: string }[];
+    };
+    return phone.packages?.some(({ packageName }) => packageName === user) ? user : '';
+  } catch {
+    return '';
+  }
+}
+
+const actions = coreActions(core, (isWanted) => {
+  core.log.isWanted = isWanted;
+  send({ isLogWanted: isWanted });
+});
+
+async function answer({ id, action }: ToThread): Promise<void> {
+  send({ id, answer: await run(action) });
+}
+
+async function run(source: string): Promise<string> {
+  const request = parseJson(source) as { method: string; id: string; data: unknown };
+  const action = Object.hasOwn(actions, request.method) ? actions[request.method] : undefined;
+  const { data, code = 0 } = action ? await action(request.data) : { data: null, code: -1 };
+  return writeJson({ method: request.method, data, id: request.id, code });
+}
+
+host.on('message', (message: ToThread) => void answer(message));
+send({ isReady: true });

@@ -1,0 +1,268 @@
+import { readdir } from 'node:fs/promises';
+import { strToU8, unzipSync, zipSync, type Zippable } from 'fflate';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { bridge, useHost } from '../../../bridge/client.ts';
+import { connectHost, socketFrom, startHost, type TestHost } from '../../../e2e/start-host.ts';
+import { appPath } from '../../common/app-path.ts';
+import { newStore, type Store } from '../../common/atoms.ts';
+import { restoreAll, setProfileCustomData } from '../../database/bulk-writes.ts';
+import { profilesDao } from '../../database/profiles-dao.ts';
+import { proxyGroupsDao } from '../../database/proxy-groups-dao.ts';
+import { rulesDao } from '../../database/rules-dao.ts';
+import { scriptsDao } from '../../database/scripts-dao.ts';
+import { ProfileRuleLink, Script } from '../../models/overwrite.ts';
+import { ProxyGroup } from '../../models/profile-config.ts';
+import { Profile } from '../../models/profile.ts';
+import { fromRuleText } from '../../models/rule-line.ts';
+import { AppSettingProps, Config, DAVProps, type RestoreOption } from '../../models/settings.ts';
+import { MigrationData } from '../../models/task-data.ts';
+import { preferences } from '../../native/preferences.ts';
+import { profilesProvider } from '../../providers/database/profiles.ts';
+import {
+  appSettingProvider,
+  applyConfig,
+  configProvider,
+  overrideDnsProvider,
+} from '../../providers/settings.ts';
+import { migrationIfNeeded } from '../../tasks/migration/migration.ts';
+import { backupActionProvider } from './backup-action.ts';
+
+const quiet = 300000000000000001n;
+const busy = 300000000000000002n;
+const scriptId = 300000000000000003n;
+const day = 86_400e6;
+
+const data = MigrationData({
+  profiles: [
+    Profile({
+      id: quiet,
+      label: 'Quiet 🇭🇰',
+      autoUpdateDuration: day,
+      scriptId,
+      selectedMap: new Map([['Proxy', 'a']]),
+    }),
+    Profile({ id: busy, label: 'Busy', autoUpdateDuration: day, overwriteType: 'custom' }),
+  ],
+  scripts: [Script({ id: scriptId, label: 'Mine', lastUpdateTime: { us: 1_700_000_000e6, utc: false } })],
+  rules: [fromRuleText('AND,((DOMAIN,a.org),(NETWORK,UDP)),DIRECT', 11n), fromRuleText('MATCH,REJECT', 12n)],
+  links: [
+    ProfileRuleLink({ ruleId: 11n }),
+    ProfileRuleLink({ ruleId: 12n, profileId: quiet, scene: 'added' }),
+  ],
+});
+const config = Config({
+  currentProfileId: busy,
+  appSettingProps: AppSettingProps({ locale: 'ja', restoreStrategy: 'override' }),
+  davProps: DAVProps({ uri: 'https://dav.example', user: 'ann', password: 'lamp' }),
+});
+
+/** All that a restore brings back. */
+const stored = async () => ({
+  profiles: await profilesDao.all(),
+  scripts: await scriptsDao.all(),
+  rules: await rulesDao.allRules(),
+  links: (await rulesDao.allLinks()).map((link) => ({ ...link, order: null })),
+  groups: await proxyGroupsDao.all(),
+  texts: await Promise.all(
+    [appPath.profile(quiet), appPath.script(scriptId)].map((path) => bridge.call('file.readText', path)),
+  ),
+});
+
+async function fillPhone(): Promise<Store> {
+  await restoreAll(data, { isOverride: true });
+  await bridge.call('file.write', appPath.profile(quiet), 'proxies: []');
+  await bridge.call('file.write', appPath.script(scriptId), 'const main = 1;');
+  await preferences.saveConfig(config);
+  return storeWith(config);
+}
+
+function storeWith(settings: Config): Store {
+  const store = newStore();
+  applyConfig(store, settings);
+  return store;
+}
+
+/** Everything on the phone, to see that nothing has changed. */
+const snapshot = async () => ({
+  ...(await stored()),
+  names: (await readdir(host.facts.home, { recursive: true })).filter(
+    (name) => !/^(backup|temporary)/.test(name),
+  ),
+  settings: await preferences.getConfigMap(),
+});
+
+let host: TestHost;
+beforeEach(async () => void (host = await connectHost()));
+afterEach(() => host.stop());
+
+async function makeArchive(store: Store): Promise<Uint8Array> {
+  const path = await store.get(backupActionProvider).backup();
+  return (await bridge.call('file.read', path))!;
+}
+
+async function restoreFrom(archive: Uint8Array, store: Store, option: RestoreOption = 'all'): Promise<void> {
+  await bridge.call('file.write', appPath.backup, archive);
+  await store.get(backupActionProvider).restore(option);
+}
+
+test('a backup made while the app writes restores to the same data on an empty phone', async () => {
+  const store = await fillPhone();
+  await bridge.call('file.write', appPath.profile(999n), 'left by a deleted profile');
+  const before = await stored();
+  // Each round replaces groups, rules and file of one profile, all marked with its number.
+  const write = async (round: number) => {
+    const marks = Array.from({ length: 50 }, (_, i) => `${round}-${i}`);
+    const groups = marks.map((name) => ProxyGroup({ name, type: 'Selector' }));
+    await setProfileCustomData(
+      busy,
+      groups,
+      marks.map((mark) => fromRuleText(`DOMAIN,${mark},DIRECT`)),
+    );
+    await bridge.call('file.write', appPath.profile(busy), String(round % 10).repeat(2_000_000));
+  };
+  await write(0);
+  let isOver = false;
+  const writing = (async () => {
+    for (let round = 1; !isOver; round++) await write(round);
+  })();
+  const archive = await makeArchive(store);
+  isOver = true;
+  await writing;
+  await host.stop();
+
+  host = await connectHost();
+  const target = storeWith(Config());
+  await restoreFrom(archive, target);
+  const marks = (await proxyGroupsDao.groups(busy)).map(({ name }) => name);
+  expect(new Set(marks.map((mark) => mark.split('-')[0])).size).toBe(1);
+  expect((await rulesDao.customRules(busy)).map(({ content }) => content)).toEqual(marks);
+  expect(await bridge.call('file.readText', appPath.profile(busy))).toMatch(/^(\d)\1{1999999}$/);
+
+  await setProfileCustomData(busy, [], []);
+  expect(await stored()).toEqual(before);
+  const withoutPassword = { ...config, davProps: { ...config.davProps!, password: '' } };
+  expect(target.get(configProvider)).toEqual(withoutPassword);
+  expect(await migrationIfNeeded()).toEqual(withoutPassword);
+  expect(Object.keys(unzipSync(archive)).filter((name) => name.includes('999'))).toEqual([]);
+});
+
+test('an archive of an older app brings its profiles, and only they come when the user wants that', async () => {
+  const store = await fillPhone();
+  store.set(appSettingProvider, AppSettingProps());
+  const profile = { id: 'old', label: 'Old', autoUpdateDuration: day };
+  const settings = {
+    profiles: [profile],
+    scripts: [{ id: 's', label: 'Old', content: '1' }],
+    overrideDns: true,
+  };
+  const archive = zipSync({
+    '/config.json': strToU8(JSON.stringify(settings)),
+    'profiles/old.yaml': strToU8('proxies: []'),
+  });
+  await restoreFrom(archive, store, 'onlyProfiles');
+  expect(store.get(overrideDnsProvider)).toBe(false);
+  expect(store.get(profilesProvider).map(({ label }) => label)).toEqual(['Quiet 🇭🇰', 'Busy', 'Old']);
+  const { id } = store.get(profilesProvider)[2]!;
+  expect(await bridge.call('file.readText', appPath.profile(id))).toBe('proxies: []');
+  expect(await bridge.call('file.list', appPath.scripts)).toHaveLength(2);
+});
+
+test('an archive that is no sound backup is refused, and nothing changes', async () => {
+  const store = await fillPhone();
+  const archive = await makeArchive(store);
+  const files = unzipSync(archive);
+  const settings = { 'config.json': files['config.json']! };
+  /** Lets the table of contents say that the first entry has another size. */
+  const claiming = (bytes: Uint8Array, size: number) => {
+    const view = new DataView(new Uint8Array(bytes).buffer);
+    view.setUint32(view.getUint32(bytes.length - 6, true) + 24, size, true);
+    return new Uint8Array(view.buffer);
+  };
+  const bomb = zipSync({ 'profiles/1.yaml': new Uint8Array(50_000_000), ...settings });
+  const cases: Record<string, [archive: Uint8Array, reason: string]> = {
+    'no archive': [strToU8('<html>Sign in</html>'), 'it is no ZIP archive, or its end is missing'],
+    'cut off': [archive.slice(0, -30), 'it is no ZIP archive, or its end is missing'],
+    'its beginning is missing': [archive.slice(30), 'it is damaged'],
+    'a changed byte': [archive.with(200, archive[200]! ^ 1), 'it is damaged'],
+    'a backup inside an archive': [zipSync({ 'backup.zip': archive }, { level: 0 }), 'it holds no settings'],
+    'a path that leads out': [
+      zipSync({ ...files, 'profiles/../../phone.json': strToU8('{}') }),
+      'profiles/../../phone.json leads out of the archive',
+    ],
+    'more than it says': [claiming(bomb, 1000), 'profiles/1.yaml is larger than it says'],
+    'more than a phone can take': [claiming(bomb, 4e9), 'it is too large'],
+    'settings that are no object': [
+      zipSync({ ...files, 'config.json': strToU8('[]') }),
+      'its settings cannot be read',
+    ],
+    'a damaged setting': [
+      zipSync({ ...files, 'config.json': strToU8('{"version":1,"overrideDns":5}') }),
+      'its settings cannot be read',
+    ],
+    'a damaged database': [
+      zipSync({ ...files, 'database.sqlite': new Uint8Array(5000).fill(7) }),
+      'its database cannot be read',
+    ],
+  };
+  const before = await snapshot();
+  for (const [name, [damaged, reason]] of Object.entries(cases)) {
+    const outcome = await restoreFrom(damaged, store).catch((error: Error) => error.message);
+    expect({ name, outcome }).toEqual({ name, outcome: `Invalid backup file: ${reason}` });
+    expect(await snapshot()).toEqual(before);
+  }
+});
+
+test('a restore in which the phone dies leaves the old or the new state', async () => {
+  const old = await fillPhone();
+  const archive = await makeArchive(old);
+  const newState = await snapshot();
+  /** The old state: another profile, another text, other settings. */
+  const change = async () => {
+    await restoreAll(
+      { ...data, profiles: [Profile({ id: quiet, label: 'Old', autoUpdateDuration: day })], scripts: [] },
+      { isOverride: true },
+    );
+    await bridge.call('file.write', appPath.profile(quiet), 'old');
+    await preferences.saveConfig(
+      Config({ appSettingProps: AppSettingProps({ restoreStrategy: 'override' }) }),
+    );
+    return storeWith(await migrationIfNeeded());
+  };
+
+  /** Answers how many calls there were, and the state after the next start. */
+  const dieAfter = async (most: number) => {
+    const store = await change();
+    const oldState = await snapshot();
+    await bridge.call('file.write', appPath.backup, archive);
+    let calls = 0;
+    let died = () => {};
+    const dead = new Promise<void>((resolve) => (died = resolve));
+    const Socket = socketFrom(host.address);
+    class Mortal extends Socket {
+      constructor(address: string) {
+        super(address);
+        this.addEventListener('error', () => {}); // nobody is there any more
+      }
+      override send(message: string) {
+        super.send(message);
+        if (++calls === most) void host.kill().then(died);
+      }
+    }
+    const disconnect = useHost(host, Mortal);
+    await Promise.race([dead, store.get(backupActionProvider).restore('all')]).catch(() => dead);
+    disconnect();
+    await host.kill();
+    host = await connectHost({ folder: host.folder });
+    await migrationIfNeeded();
+    return { calls, oldState, state: await snapshot() };
+  };
+  const { calls } = await dieAfter(Infinity);
+  const outcomes = new Set<string>();
+  for (let most = calls - 14; most <= calls; most += 2) {
+    const { state, oldState } = await dieAfter(most);
+    const isNew = state.profiles.length === 2;
+    expect({ most, state }).toEqual({ most, state: isNew ? newState : oldState });
+    outcomes.add(isNew ? 'new' : 'old');
+  }
+  expect(outcomes.size).toBe(2);
+}, 60_000);

@@ -1,0 +1,100 @@
+/** The WebDAV server that keeps backups: test it, upload, download. */
+import { bridge } from '../../../bridge/client.ts';
+import { HttpLimits } from '../../../bridge/contract.ts';
+import { appPath } from '../../common/app-path.ts';
+import { HttpFailure, type Http, type HttpAnswer } from '../../common/http/http.ts';
+import type { DAVProps } from '../../models/settings.ts';
+import { FileWriter } from '../../native/file-writer.ts';
+import { authorization, chooseChallenge, type Challenge } from './http-login.ts';
+
+const folder = '/Lumvane/';
+const limits = HttpLimits({ connect: 8000, send: 60_000, silence: 60_000 });
+
+export class DAVClient {
+  /** The server's latest question for the login, and how often it was answered. */
+  #challenge: Challenge | null = null;
+  #answered = 0;
+
+  /** Nothing is sent yet. */
+  constructor(
+    private readonly props: DAVProps,
+    private readonly http: Http,
+  ) {}
+
+  get backupFilePath(): string {
+    return folder + this.props.fileName;
+  }
+
+  /** Whether the server can be reached with this account. */
+  async ping(): Promise<boolean> {
+    try {
+      await this.#order('OPTIONS', '/', [200]);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  async uploadBackup(path: string): Promise<void> {
+    await this.#makeFolder();
+    const archive = await bridge.call('file.read', path);
+    if (!archive) throw new Error('The backup file is missing');
+    await this.#order('PUT', this.backupFilePath, [200, 201, 204], archive);
+  }
+
+  /** Puts the archive where a restore looks for it, once it is complete. */
+  async downloadBackup(): Promise<void> {
+    await this.#makeFolder();
+    const answer = await this.#send('GET', this.backupFilePath, [200]);
+    const file = new FileWriter(appPath.temporaryFile());
+    try {
+      for await (const piece of answer.pieces()) {
+        file.add(piece);
+        await file.writeWhenFull();
+      }
+      await file.end();
+      await bridge.call('file.move', file.path, appPath.backup);
+    } finally {
+      await bridge.call('file.delete', file.path);
+    }
+  }
+
+  /** 405: it is there already. */
+  #makeFolder = () => this.#order('MKCOL', folder, [201, 405]);
+
+  async #order(method: string, path: string, accepted: readonly number[], body?: Uint8Array): Promise<void> {
+    await (await this.#send(method, path, accepted, body)).cancel();
+  }
+
+  async #send(method: string, path: string, accepted: readonly number[], body: Uint8Array | null = null) {
+    let answer = await this.#request(method, path, body);
+    if (answer.status === 401) {
+      this.#challenge = chooseChallenge(
+        answer.headers.flatMap(([name, value]) => (name === 'www-authenticate' ? value : [])),
+      );
+      this.#answered = 0;
+      if (this.#challenge) {
+        await answer.cancel();
+        answer = await this.#request(method, path, body);
+      }
+    }
+    if (accepted.includes(answer.status)) return answer;
+    await answer.cancel();
+    const message = `The WebDAV server answered ${method} with status ${answer.status}`;
+    throw new HttpFailure('bad-status', message, answer.status);
+  }
+
+  #request(method: string, path: string, body: Uint8Array | null): Promise<HttpAnswer> {
+    const url = this.props.uri.replace(/\/*$/, '') + path.split('/').map(encodeURIComponent).join('/');
+    const headers = [
+      ['Accept-Charset', 'utf-8'],
+      ['Content-Type', 'text/xml'],
+    ] as [string, string][];
+    if (this.#challenge)
+      headers.push([
+        'Authorization',
+        authorization(this.#challenge, this.props, { method, url }, ++this.#answered),
+      ]);
+    return this.http.send({ method, url, headers, body, limits });
+  }
+}

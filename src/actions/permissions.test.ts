@@ -1,0 +1,58 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { newStore, type Store } from '../common/atoms.ts';
+import {
+  batteryOptimizationDisableProvider,
+  currentSSIDProvider,
+  locationPermissionsProvider,
+} from '../providers/device.ts';
+import { loadingProvider } from '../providers/screen-state.ts';
+import { excludeSSIDsProvider } from '../providers/settings.ts';
+import { permissionsProvider } from './permissions.ts';
+
+let host: TestHost;
+let store: Store;
+beforeAll(async () => void (host = await connectHost()));
+beforeEach(() => void (store = newStore()));
+afterAll(() => host.stop());
+
+const describePhone = (description: object) =>
+  writeFile(join(host.folder, 'phone.json'), JSON.stringify(description));
+const permissions = () => store.get(permissionsProvider);
+
+test('the location is asked for only when a network is excluded, and then the network is known', async () => {
+  await describePhone({ locationPermission: 1, locationAnswer: 0 });
+  await permissions().refresh();
+  expect([store.get(locationPermissionsProvider), store.get(currentSSIDProvider)]).toEqual(['denied', null]);
+  store.set(excludeSSIDsProvider, ['Home']);
+  await permissions().refresh();
+  expect([store.get(locationPermissionsProvider), store.get(currentSSIDProvider)]).toEqual([
+    'granted',
+    'Home',
+  ]);
+});
+
+test('a final no stays until the permission is granted', async () => {
+  store.set(locationPermissionsProvider, 'permanentlyDenied');
+  for (const [answer, noted] of [
+    [1, 'permanentlyDenied'],
+    [0, 'granted'],
+  ] as const) {
+    await describePhone({ locationPermission: answer });
+    await permissions().checkLocation();
+    expect(store.get(locationPermissionsProvider)).toBe(noted);
+  }
+});
+
+test('back from the battery settings, the phone is given time', async () => {
+  await describePhone({ batteryOptimizationDisabled: false });
+  permissions().batteryCheckRequested = true;
+  const check = permissions().checkBatteryOptimization();
+  expect(store.get(loadingProvider('batteryOptimization'))).toBe(true);
+  await describePhone({ batteryOptimizationDisabled: true });
+  await check;
+  expect(store.get(batteryOptimizationDisableProvider)).toBe(true);
+  expect(permissions().batteryCheckRequested).toBe(false);
+});

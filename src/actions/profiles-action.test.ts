@@ -1,0 +1,102 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { bridge } from '../../bridge/client.ts';
+import { startCore } from '../../e2e/start-core.ts';
+import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { now } from '../../values/time.ts';
+import { appPath } from '../common/app-path.ts';
+import type { Store } from '../common/atoms.ts';
+import { newProfile, type Profile } from '../models/profile.ts';
+import { waitingMessages } from '../navigation/messages.ts';
+import { profileProvider } from '../providers/current-profile.ts';
+import { Profiles, profilesProvider } from '../providers/database/profiles.ts';
+import { currentProfileIdProvider } from '../providers/settings.ts';
+import { profilesActionProvider } from './profiles-action.ts';
+
+const good = 'proxies: [{ name: a, type: direct }]\nrules: ["MATCH,a"]';
+/** What happens during the next download. */
+let meanwhile: () => Promise<unknown> = async () => {};
+const asked: string[] = [];
+const server = createServer((request, response) => {
+  asked.push(request.url!);
+  void meanwhile().then(() => {
+    response.setHeader('subscription-userinfo', 'upload=1; total=9');
+    response.end(request.url === '/bad' ? 'rules: ["MATCH,missing"]' : good);
+  });
+}).listen(0, '127.0.0.1');
+const address = (path: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`;
+
+let host: TestHost;
+let store: Store;
+beforeAll(async () => {
+  host = await connectHost();
+  store = await startCore();
+  if (!server.listening) await once(server, 'listening');
+});
+afterAll(async () => {
+  server.close();
+  await host.stop();
+});
+beforeEach(async () => {
+  await store.set(Profiles.replaceAll, []);
+  store.set(currentProfileIdProvider, null);
+  meanwhile = async () => {};
+  asked.length = 0;
+});
+
+const profiles = () => store.get(profilesActionProvider);
+const stored = (id: bigint) => store.get(profileProvider(id));
+const hasFile = async (id: bigint) => (await bridge.call('file.stat', appPath.profile(id))) !== null;
+async function add(profile: Partial<Profile>): Promise<bigint> {
+  const added = { ...newProfile({ url: address('/good') }), ...profile };
+  await profiles().putProfile(added);
+  return added.id;
+}
+
+test('the first profile that is added becomes the current one; a refused one leaves nothing', async () => {
+  await profiles().addProfileFromUrl(address('/good'));
+  await profiles().addProfileFromUrl(address('/good'));
+  const [first, second] = store.get(profilesProvider);
+  expect([first?.label, second?.subscriptionInfo?.total]).toEqual([String(first?.id), 9n]);
+  expect(store.get(currentProfileIdProvider)).toBe(first?.id);
+  expect(await hasFile(second!.id)).toBe(true);
+
+  await profiles().addProfileFromUrl(address('/bad'));
+  const question = waitingMessages.questions.items.get().at(-1)!;
+  expect(question).toMatchObject({ options: { title: 'Add Profile' } });
+  waitingMessages.questions.answer(question, undefined);
+  expect(store.get(profilesProvider)).toHaveLength(2);
+});
+
+test('a download keeps what the user changes meanwhile, and does not bring a deleted profile back', async () => {
+  const id = await add({ label: 'Work' });
+  meanwhile = async () => profiles().updateCurrentSelectedMap('Proxy', 'b');
+  await profiles().updateProfile(id);
+  expect(stored(id)).toMatchObject({ label: 'Work', selectedMap: new Map([['Proxy', 'b']]) });
+  expect(stored(id)?.lastUpdateDate).not.toBeNull();
+
+  meanwhile = () => profiles().deleteProfile(id);
+  await profiles().updateProfile(id);
+  expect([stored(id), await hasFile(id)]).toEqual([null, false]);
+});
+
+test('a pass refreshes only the profiles whose time has come, and goes on after a failure', async () => {
+  const hoursAgo = (hours: number) => ({ ...now(), us: now().us - hours * 3600e6 });
+  await add({ url: address('/bad') });
+  await add({ url: address('/recent'), lastUpdateDate: hoursAgo(23) });
+  await add({ url: address('/old'), lastUpdateDate: hoursAgo(25) });
+  await add({ url: address('/off'), autoUpdate: false });
+  await add({ url: '' });
+  await profiles().autoUpdateProfiles();
+  expect(asked).toEqual(['/bad', '/old']);
+});
+
+test('another profile follows a deleted current one, and none the last', async () => {
+  const ids = [await add({}), await add({})];
+  for (const current of [ids[1], null]) {
+    await profiles().deleteProfile(store.get(currentProfileIdProvider)!);
+    expect(store.get(currentProfileIdProvider)).toBe(current);
+  }
+});

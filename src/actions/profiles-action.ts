@@ -1,0 +1,122 @@
+/** Adds profiles by address, file or QR code, refreshes and deletes them, and keeps the picks of the current one. */
+import { bridge } from '../../bridge/client.ts';
+import { now } from '../../values/time.ts';
+import { commonPrint } from '../common/app-log.ts';
+import { appPath } from '../common/app-path.ts';
+import { action, Action } from '../common/atoms.ts';
+import { currentAppLocalizations } from '../l10n/localizations.ts';
+import { newProfile, updatingKey, type Profile } from '../models/profile.ts';
+import { picker } from '../native/picker.ts';
+import { rootNavigator } from '../navigation/navigator.ts';
+import { profileProvider } from '../providers/current-profile.ts';
+import { Profiles, profilesProvider, withUniqueLabel } from '../providers/database/profiles.ts';
+import { currentPageLabelProvider } from '../providers/navigation.ts';
+import { isUpdatingProvider } from '../providers/screen-state.ts';
+import { currentProfileIdProvider } from '../providers/settings.ts';
+import { changeCurrentProfile } from './change-current-profile.ts';
+import { pickContent } from './pick-content.ts';
+import { saveConfigBytes, updateProfileFromUrl, type ProfileChange } from './profile-download.ts';
+import { errorText, loadingRun, safeRun } from './safe-run.ts';
+import { setupActionProvider } from './setup-action.ts';
+
+class ProfilesAction extends Action {
+  /** Refreshes, one after another, the profiles whose time has come. */
+  async autoUpdateProfiles(): Promise<void> {
+    for (const { id } of this.get(profilesProvider)) {
+      // Much may have happened to it since the pass began.
+      const profile = this.get(profileProvider(id));
+      if (!profile || !isDue(profile)) continue;
+      await this.updateProfile(id).catch((error: unknown) => commonPrint.log(errorText(error), 'warning'));
+    }
+  }
+
+  /** Downloads a profile again as it is stored now. Fails with the reason, and then leaves its file as it was. */
+  async updateProfile(id: bigint, { showLoading = false } = {}): Promise<void> {
+    const profile = this.get(profileProvider(id));
+    if (!profile) return;
+    const isUpdating = isUpdatingProvider(updatingKey(profile));
+    if (showLoading) this.set(isUpdating, true);
+    try {
+      await this.#store(id, await updateProfileFromUrl(this, profile));
+    } finally {
+      this.set(isUpdating, false);
+    }
+    if (id === this.get(currentProfileIdProvider)) this.get(setupActionProvider).applyProfileDebounce();
+  }
+
+  /** The user may have changed or deleted the profile during the download. */
+  async #store(id: bigint, change: ProfileChange): Promise<void> {
+    const outcome = await this.set(Profiles.updateProfile, id, (profile) => {
+      const updated = change(profile);
+      return updated.label === profile.label ? updated : withUniqueLabel(this.get(profilesProvider), updated);
+    });
+    if (outcome === 'refused') await this.clearProfileFiles(id);
+  }
+
+  async addProfileFromUrl(url: string): Promise<void> {
+    await this.#add(async () => {
+      const profile = newProfile({ url });
+      return (await updateProfileFromUrl(this, profile))(profile);
+    });
+  }
+
+  async addProfileFromQrCode(): Promise<void> {
+    const url = await safeRun(() => picker.pickConfigQrCode());
+    if (url) await this.addProfileFromUrl(url);
+  }
+
+  async addProfileFromFile(): Promise<void> {
+    const file = await safeRun(pickContent);
+    if (!file) return;
+    await this.#add(async () => {
+      const profile = newProfile({ label: file.name });
+      return { ...profile, lastUpdateDate: await saveConfigBytes(profile.id, file.bytes) };
+    });
+  }
+
+  /** On the profiles page, which shows that something is going on. */
+  async #add(load: () => Promise<Profile>): Promise<void> {
+    rootNavigator.closeAll();
+    this.set(currentPageLabelProvider, 'profiles');
+    const title = currentAppLocalizations().addProfile;
+    const profile = await loadingRun(this, 'profiles', load, { title, silence: false });
+    if (profile) await this.putProfile(profile);
+  }
+
+  /** The first profile becomes the current one. */
+  async putProfile(profile: Profile): Promise<void> {
+    const outcome = await this.set(Profiles.putProfile, profile);
+    if (outcome === 'written') this.set(currentProfileIdProvider, (current) => current ?? profile.id);
+  }
+
+  async deleteProfile(id: bigint): Promise<void> {
+    if ((await this.set(Profiles.deleteProfile, id)) !== 'written') return;
+    void safeRun(() => this.clearProfileFiles(id));
+    if (id !== this.get(currentProfileIdProvider)) return;
+    const next = this.get(profilesProvider)[0]?.id ?? null;
+    this.set(currentProfileIdProvider, next);
+    if (next === null) void this.get(setupActionProvider).updateStatus(false);
+  }
+
+  /** Its configuration, and what the core has downloaded for it. */
+  async clearProfileFiles(id: bigint): Promise<void> {
+    await bridge.call('file.delete', appPath.profile(id));
+    await bridge.call('file.delete', appPath.profileProviders(id));
+  }
+
+  /** Notes the pick of a group. An empty proxy leaves the choice to the group. */
+  updateCurrentSelectedMap(group: string, proxy: string): void {
+    changeCurrentProfile(this, (profile) =>
+      profile.selectedMap.get(group) === proxy
+        ? profile
+        : { ...profile, selectedMap: new Map([...profile.selectedMap, [group, proxy]]) },
+    );
+  }
+}
+
+function isDue({ autoUpdate, url, lastUpdateDate, autoUpdateDuration }: Profile): boolean {
+  if (!autoUpdate || !url) return false;
+  return !lastUpdateDate || lastUpdateDate.us + autoUpdateDuration < now().us;
+}
+
+export const profilesActionProvider = action(ProfilesAction);

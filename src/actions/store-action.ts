@@ -1,0 +1,57 @@
+/** Keeps the stored data tidy: saves changed settings, deletes files that nothing uses, and wipes everything on request. */
+import { bridge } from '../../bridge/client.ts';
+import { commonPrint } from '../common/app-log.ts';
+import { appPath } from '../common/app-path.ts';
+import { action, Action } from '../common/atoms.ts';
+import { debouncer } from '../common/timing.ts';
+import { database } from '../database/database.ts';
+import { profilesDao } from '../database/profiles-dao.ts';
+import { scriptsDao } from '../database/scripts-dao.ts';
+import { storeDavPassword } from '../native/dav-password.ts';
+import { preferences } from '../native/preferences.ts';
+import { configProvider } from '../providers/settings.ts';
+import { findUnusedFiles } from '../tasks/unused-files.ts';
+import { systemActionProvider } from './system-action.ts';
+
+const deleteAll = (paths: readonly string[]) =>
+  Promise.all(paths.map((path) => bridge.call('file.delete', path)));
+
+class StoreAction extends Action {
+  readonly #save = debouncer();
+
+  savePreferencesDebounce(): void {
+    this.#save.call(async () => {
+      const isSaved = await preferences.saveConfig(this.get(configProvider));
+      if (!isSaved) commonPrint.log('The settings cannot be saved', 'warning');
+    });
+  }
+
+  /** Saves what still waits for its time: a hidden page may never be shown again. */
+  async savePreferencesNow(): Promise<void> {
+    await this.#save.flush();
+  }
+
+  /** Deletes the files of profiles and scripts that are gone. */
+  async shakingStore(): Promise<void> {
+    const [profiles, scripts] = await Promise.all([profilesDao.all(), scriptsDao.all()]);
+    const idsOf = (rows: readonly { id: bigint }[]) => rows.map(({ id }) => id);
+    await deleteAll(await findUnusedFiles(idsOf(profiles), idsOf(scripts)));
+  }
+
+  /** Deletes all that the user has stored, and leaves the app. */
+  async clearData(): Promise<void> {
+    await preferences.clearPreferences();
+    commonPrint.log('clear preferences');
+    await database().close();
+    const { profiles, scripts, config, backup, restore, temporary } = appPath;
+    const files = ['', '-wal', '-shm'].map((ending) => appPath.database + ending);
+    await deleteAll([...files, profiles, scripts, config, backup, restore, temporary]);
+    await storeDavPassword(null);
+    // A change of the settings may have been saved meanwhile.
+    this.#save.cancel();
+    await preferences.clearPreferences();
+    this.get(systemActionProvider).exit();
+  }
+}
+
+export const storeActionProvider = action(StoreAction);

@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { bool, list, record, text } from '../../values/record.ts';
+import { holder, newStore } from './atoms.ts';
+import { field } from './field.ts';
+
+const Inner = record('FieldTestInner', { isOn: bool.or(false) });
+const Outer = record('FieldTestOuter', { names: list(text).or([]), inner: Inner.or(Inner()) });
+
+test('a field is watched and changed on its own, also one inside another', () => {
+  const store = newStore();
+  const outer = holder(Outer());
+  const isOn = field(field(outer, 'inner'), 'isOn');
+  const heard = vi.fn();
+  store.sub(isOn, heard);
+  store.set(field(outer, 'names'), (names) => [...names, 'a']);
+  expect(heard).not.toHaveBeenCalled();
+  store.set(field(field(outer, 'inner'), 'isOn'), true);
+  expect(heard).toHaveBeenCalledOnce();
+  expect(store.get(outer)).toEqual(Outer({ names: ['a'], inner: Inner({ isOn: true }) }));
+});

@@ -1,0 +1,28 @@
+/** A real host for a component test, which runs in the browser. */
+import { commands } from 'vitest/browser';
+import { useHost, type HostAddress } from '../bridge/client.ts';
+
+interface ComponentHost extends HostAddress {
+  /** The phone's folder on the disk of the machine. */
+  folder: string;
+}
+
+declare module 'vitest/browser' {
+  interface BrowserCommands {
+    startHost: (origin: string, folder?: string) => Promise<ComponentHost>;
+    stopHost: (folder: string) => Promise<void>;
+  }
+}
+
+/** Starts a host and connects the bridge to it. `stop` ends it and deletes its folder. */
+export async function connectHost(folder?: string): Promise<ComponentHost & { stop: () => Promise<void> }> {
+  const host = await commands.startHost(location.origin, folder);
+  const disconnect = useHost(host);
+  return {
+    ...host,
+    async stop() {
+      disconnect();
+      await commands.stopHost(host.folder);
+    },
+  };
+}

@@ -1,0 +1,137 @@
+/** How a page, sheet, dialog or popup comes and goes, and where a popup stands. */
+import { animate, curves } from '../theme/motion.ts';
+import type { RouteOptions, Surface } from './navigator.ts';
+
+interface Shown {
+  options: RouteOptions;
+  surface: HTMLElement;
+  /** What dims the layers below; behind a page, its background. */
+  backdrop: HTMLElement;
+}
+
+interface Motion {
+  duration: number;
+  easing: string;
+  surface: PropertyIndexedKeyframes;
+  backdrop: PropertyIndexedKeyframes;
+}
+
+/** Up to this width sheets come from below, and pages slide. */
+export const isMobileView = () => innerWidth <= 600;
+
+const appear = { opacity: [0, 1] };
+const disappear = { opacity: [1, 0] };
+
+const entering: Record<Surface, Motion> = {
+  page: {
+    duration: 300,
+    easing: curves.standard,
+    surface: { opacity: [0, 0, 1], translate: ['30px', '21px', '0'], offset: [0, 0.3, 1] },
+    backdrop: { opacity: [0, 1, 1], offset: [0, 0.3, 1] },
+  },
+  bottomSheet: {
+    duration: 250,
+    easing: curves.decelerate,
+    surface: { translate: ['0 100%', '0 0'] },
+    backdrop: appear,
+  },
+  sideSheet: {
+    duration: 300,
+    easing: curves.emphasized,
+    surface: { translate: ['100%', '0'] },
+    backdrop: appear,
+  },
+  dialog: {
+    duration: 150,
+    easing: curves.decelerate,
+    surface: { opacity: [0, 1, 1], scale: [0.8, 0.86, 1], offset: [0, 0.3, 1] },
+    backdrop: appear,
+  },
+  popup: {
+    duration: 250,
+    easing: curves.easeOutBack,
+    surface: { opacity: [0, 1], scale: [0, 1], translate: ['0 -2%', '0 0'] },
+    backdrop: appear,
+  },
+};
+
+const leaving: Record<Surface, Motion> = {
+  page: {
+    duration: 250,
+    easing: curves.standard,
+    surface: { opacity: [1, 0, 0], translate: ['0', '9px', '30px'], offset: [0, 0.3, 1] },
+    backdrop: { opacity: [1, 1, 0], offset: [0, 0.3, 1] },
+  },
+  bottomSheet: {
+    duration: 200,
+    easing: curves.standard,
+    surface: { translate: '0 100%' },
+    backdrop: disappear,
+  },
+  sideSheet: { duration: 200, easing: curves.standard, surface: { translate: '100%' }, backdrop: disappear },
+  dialog: { duration: 75, easing: 'linear', surface: disappear, backdrop: disappear },
+  popup: { duration: 120, easing: 'linear', surface: disappear, backdrop: disappear },
+};
+
+const fade = { duration: 200, easing: 'linear', surface: appear, backdrop: appear };
+const fadeAway = { duration: 150, easing: 'linear', surface: disappear, backdrop: disappear };
+
+export function enter(shown: Shown): Promise<unknown> {
+  const { surface, origin } = shown.options;
+  const row = surface === 'page' && rectangleOf(origin);
+  if (row) return run(shown, growing(shown.surface, row), 'backwards');
+  return run(shown, surface !== 'page' || isMobileView() ? entering[surface] : fade, 'backwards');
+}
+
+export function leave(shown: Shown): Promise<unknown> {
+  const { surface, origin } = shown.options;
+  const row = surface === 'page' && rectangleOf(origin);
+  if (row) return run(shown, shrinking(shown.surface, row), 'forwards');
+  return run(shown, surface !== 'page' || isMobileView() ? leaving[surface] : fadeAway, 'forwards');
+}
+
+const run = (shown: Shown, { surface, backdrop, ...timing }: Motion, fill: FillMode) =>
+  Promise.all([
+    animate(shown.surface, surface, { ...timing, fill }),
+    animate(shown.backdrop, backdrop, { ...timing, fill }),
+  ]);
+
+/** Of an element that still stands in the page. */
+function rectangleOf(element: Element | null | undefined) {
+  const rectangle = element?.getBoundingClientRect();
+  return rectangle && rectangle.width > 0 ? rectangle : undefined;
+}
+
+/** The page is clipped to the row that was tapped, and the clip grows to the whole area while the page fades in. */
+function growing(surface: HTMLElement, row: DOMRect): Motion {
+  const area = surface.getBoundingClientRect();
+  return {
+    duration: 300,
+    easing: curves.standard,
+    surface: {
+      clipPath: [`inset(0 ${area.width - row.width}px ${area.height - row.height}px 0)`, 'inset(0 0 0 0)'],
+      translate: [`${row.left - area.left}px ${row.top - area.top}px`, '0 0'],
+    },
+    backdrop: { opacity: [0, 0] },
+  };
+}
+
+function shrinking(surface: HTMLElement, row: DOMRect): Motion {
+  const { surface: frames, ...rest } = growing(surface, row);
+  const reversed = Object.entries(frames).map(([name, values]) => [name, (values as string[]).toReversed()]);
+  return { ...rest, surface: Object.fromEntries(reversed) as PropertyIndexedKeyframes };
+}
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** Left and top of a popup whose upper right corner stands at its control, kept inside the area. */
+export function placePopup(control: DOMRect, popup: Size, area: Size) {
+  const within = (at: number, free: number) => Math.max(0, Math.min(at, free - 16));
+  return {
+    left: within(control.right - popup.width, area.width - popup.width),
+    top: within(control.top - 8, area.height - popup.height),
+  };
+}

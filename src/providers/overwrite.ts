@@ -1,0 +1,66 @@
+/** What a profile's overwrite may refer to, whether it does so rightly, and the rule or group that is being edited. */
+import { atomFamily, atomTree } from 'jotai-family';
+import { derived, holder, loaded } from '../common/atoms.ts';
+import { coreController } from '../core/core-controller.ts';
+import { BraskConfig, CustomOverwriteDate, type ProxyGroup } from '../models/profile-config.ts';
+import { GroupType } from '../models/proxies.ts';
+import { RuleTarget, type Rule } from '../models/rule.ts';
+import { proxyGroupsProvider } from './database/proxy-groups.ts';
+
+/** A profile's own configuration, as the core reads it. */
+export const braskConfigProvider = atomFamily((profileId: bigint) =>
+  loaded(async () => {
+    const config = BraskConfig.read(await coreController.getConfig(profileId));
+    const types = [
+      ...config.proxies.map(({ name, type }) => [name, type] as const),
+      ...config.proxyGroups.map(({ name, type }) => [name, String(GroupType.wire[type])] as const),
+    ];
+    return { ...config, proxyTypeMap: new Map<string, string>(types) };
+  }),
+);
+
+/** What the editors offer. Until the core has answered, and when it cannot, they do with the stored groups. */
+export const customOverwriteDateProvider = atomFamily((profileId: bigint) =>
+  derived((get): CustomOverwriteDate => {
+    const { proxies, proxyProviders, subRules } = get(braskConfigProvider(profileId)).value ?? BraskConfig();
+    const proxyGroups = get(proxyGroupsProvider(profileId)) ?? [];
+    const names = [...proxies, ...proxyGroups].map(({ name }) => name);
+    return CustomOverwriteDate({
+      proxies,
+      proxyGroups,
+      proxyProviders: new Set(proxyProviders),
+      ruleTargets: new Set([...RuleTarget.names, ...names]),
+      subRules: new Set(subRules),
+    });
+  }),
+);
+
+/** By profile and the value that is checked. */
+const validity = <T>(isValid: (value: T, known: CustomOverwriteDate) => boolean) =>
+  atomTree(([profileId, value]: readonly [profileId: bigint, value: T]) =>
+    derived((get) => isValid(value, get(customOverwriteDateProvider(profileId)))),
+  );
+type Names = readonly string[];
+const areAmong = (names: Names | null, known: ReadonlySet<string>) =>
+  names?.every((name) => known.has(name)) ?? true;
+
+export const customOverwriteTargetIsValidProvider = validity(
+  (target: string | null, { ruleTargets }) => target !== null && ruleTargets.has(target),
+);
+export const customOverwriteProxyProviderIsValidProvider = validity(
+  (name: string | null, { proxyProviders }) => name !== null && proxyProviders.has(name),
+);
+export const customOverwriteUseIsValidProvider = validity((use: Names, { proxyProviders }) =>
+  areAmong(use, proxyProviders),
+);
+export const customOverwriteProxiesIsValidProvider = validity((proxies: Names, { ruleTargets }) =>
+  areAmong(proxies, ruleTargets),
+);
+export const customOverwriteGroupIsValidProvider = validity(
+  ({ proxies, use }: ProxyGroup, { ruleTargets, proxyProviders }) =>
+    areAmong(proxies, ruleTargets) && areAmong(use, proxyProviders),
+);
+
+/** Each editor opens inside a scope that gives them the item it edits. */
+export const ruleProvider = holder<Rule>(new Error('Initialization RuleProvider error'));
+export const proxyGroupProvider = holder<ProxyGroup>(new Error('Initialization proxyGroupProvider error'));

@@ -1,0 +1,46 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startCore } from '../../e2e/start-core.ts';
+import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import type { Store } from '../common/atoms.ts';
+import { coreController } from '../core/core-controller.ts';
+import { memoryProvider } from './polled.ts';
+
+const page = Object.assign(new EventTarget(), { visibilityState: 'visible' });
+const show = (state: string) => {
+  page.visibilityState = state;
+  page.dispatchEvent(new Event('visibilitychange'));
+};
+
+let host: TestHost;
+let store: Store;
+beforeAll(async () => {
+  host = await connectHost();
+  store = await startCore();
+  vi.stubGlobal('document', page);
+});
+afterAll(async () => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  await host.stop();
+});
+
+test('asking goes on after a failure, rests while the page is hidden, and ends with the last watcher', async () => {
+  const ask = vi.spyOn(coreController, 'getMemory').mockRejectedValueOnce(new Error('no answer'));
+  const times = (count: number) => vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(count));
+  const stop = store.sub(memoryProvider, () => {});
+  await times(1);
+  await vi.waitFor(() => {
+    show('visible');
+    expect(store.get(memoryProvider)).toBeGreaterThan(1_000_000);
+  });
+  const before = ask.mock.calls.length;
+  show('hidden');
+  await store.set(memoryProvider);
+  await times(before + 1);
+  show('visible');
+  await times(before + 2);
+  stop();
+  show('visible');
+  await store.set(memoryProvider);
+  expect(ask).toHaveBeenCalledTimes(before + 3);
+});

@@ -1,0 +1,30 @@
+/** Reads settings, profiles and language, converts old data, and makes the store that holds all state. */
+import { host } from '../bridge/client.ts';
+import { toMilliseconds } from '../values/time.ts';
+import { newStore, type Store } from './common/atoms.ts';
+import { service } from './core/service.ts';
+import { profilesDao } from './database/profiles-dao.ts';
+import { appLocalizationsProvider, loadAppLocalizations } from './l10n/localizations.ts';
+import { versionProvider } from './providers/device.ts';
+import { profilesProvider } from './providers/database/profiles.ts';
+import { runTimeProvider } from './providers/running.ts';
+import { applyConfig } from './providers/settings.ts';
+import { migrationIfNeeded } from './tasks/migration/migration.ts';
+
+export async function loadState(): Promise<Store> {
+  const store = newStore();
+  const running = service.runningSince();
+  const config = await migrationIfNeeded();
+  const [profiles, texts, since] = await Promise.all([
+    profilesDao.all(),
+    loadAppLocalizations(config.appSettingProps.locale),
+    running,
+  ]);
+  applyConfig(store, config);
+  store.set(versionProvider, host.facts.sdk);
+  store.set(profilesProvider, profiles);
+  store.set(appLocalizationsProvider, texts);
+  // The VPN outlives a page that is loaded again.
+  if (since) store.set(runTimeProvider, Math.max(0, Date.now() - toMilliseconds(since)));
+  return store;
+}

@@ -1,0 +1,79 @@
+/** Writes the backup archive: database, settings, and the files of the profiles and scripts in that database. */
+import { Zip, ZipDeflate } from 'fflate';
+import { bridge } from '../../../bridge/client.ts';
+import { appPath } from '../../common/app-path.ts';
+import { openDatabase } from '../../database/database.ts';
+import { profilesTable, scriptsTable } from '../../database/tables.ts';
+import { FileWriter } from '../../native/file-writer.ts';
+import { databaseEntry, filesOf, largestBackup, settingsEntry } from './archive-format.ts';
+
+const pieceSize = 128 * 1024;
+
+/** Takes the settings document as text. Answers the path of the archive, which the caller moves or deletes. */
+export async function backup(settings: string): Promise<string> {
+  const work = appPath.temporaryFile();
+  const archive = new ArchiveWriter(`${work}.zip`);
+  try {
+    const copy = `${work}/${databaseEntry}`;
+    await bridge.call('sql.copy', appPath.database, copy);
+    const files = await filesInDatabase(copy);
+    await archive.add(databaseEntry, copy);
+    await bridge.call('file.write', `${work}/${settingsEntry}`, settings);
+    await archive.add(settingsEntry, `${work}/${settingsEntry}`);
+    for (const name of files) {
+      // The app may replace the file while it is being read, but not this copy.
+      const file = `${work}/file`;
+      if (await bridge.call('file.copy', `${appPath.home}/${name}`, file)) await archive.add(name, file);
+    }
+    await archive.end();
+    return archive.path;
+  } catch (error) {
+    await bridge.call('file.delete', archive.path);
+    throw error;
+  } finally {
+    await bridge.call('file.delete', work);
+  }
+}
+
+async function filesInDatabase(path: string): Promise<string[]> {
+  const database = openDatabase(path);
+  const [profiles, scripts] = await Promise.all([
+    database.select({ id: profilesTable.id }).from(profilesTable),
+    database.select({ id: scriptsTable.id }).from(scriptsTable),
+  ]);
+  await database.close();
+  return filesOf(profiles, scripts);
+}
+
+class ArchiveWriter {
+  readonly #file: FileWriter;
+  readonly #zip: Zip;
+  #size = 0;
+
+  constructor(readonly path: string) {
+    this.#file = new FileWriter(path);
+    this.#zip = new Zip((error, piece) => {
+      if (error) throw error;
+      this.#file.add(piece);
+    });
+  }
+
+  async add(name: string, path: string): Promise<void> {
+    const entry = new ZipDeflate(name);
+    this.#zip.add(entry);
+    for (let start = 0; ; start += pieceSize) {
+      const piece = await bridge.call('file.read', path, start, pieceSize);
+      const isLast = !piece || piece.length < pieceSize;
+      this.#size += piece?.length ?? 0;
+      if (this.#size > largestBackup) throw new Error('The data is too large for a backup');
+      entry.push(piece ?? new Uint8Array(), isLast);
+      await this.#file.writeWhenFull();
+      if (isLast) return;
+    }
+  }
+
+  async end(): Promise<void> {
+    this.#zip.end();
+    await this.#file.end();
+  }
+}

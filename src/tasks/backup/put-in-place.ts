@@ -1,0 +1,59 @@
+/** The second half of a restore: the unpacked data takes the place of the app's own, also when the app dies meanwhile. */
+import { bridge } from '../../../bridge/client.ts';
+import { BridgeError } from '../../../bridge/contract.ts';
+import { parseJson, writeJson } from '../../../values/exact-json.ts';
+import { bool, record, type Of } from '../../../values/record.ts';
+import { appPath } from '../../common/app-path.ts';
+import { restoreAll } from '../../database/bulk-writes.ts';
+import { Config } from '../../models/settings.ts';
+import { MigrationData } from '../../models/task-data.ts';
+import { withDavPassword } from '../../native/dav-password.ts';
+import { storeConfig } from '../../native/preferences.ts';
+import { filesOf } from './archive-format.ts';
+
+/** All that a restore is going to store, besides the files. */
+export const RestorePlan = record('RestorePlan', {
+  data: MigrationData,
+  isOverride: bool,
+  /** None: the settings stay. */
+  config: Config.or(null),
+});
+export type RestorePlan = Of<typeof RestorePlan>;
+
+const planFile = () => `${appPath.restore}/plan.json`;
+
+/** From the moment the plan is written, the restore will be finished: here or at the next start. */
+export async function putInPlace(plan: RestorePlan): Promise<void> {
+  await bridge.call('file.write', planFile(), writeJson(plan));
+  await carryOut(plan);
+}
+
+/** At start. Without a plan nothing has changed yet, and the restore is forgotten. */
+export async function finishRestore(): Promise<void> {
+  const plan = await bridge.call('file.readText', planFile());
+  if (plan === null) {
+    await bridge.call('file.delete', appPath.restore);
+    return;
+  }
+  const { config, ...rest } = RestorePlan.read(parseJson(plan));
+  await carryOut({ ...rest, config: config && (await withDavPassword(config)) });
+}
+
+/** Each step can be repeated. The database comes first: it is the one that can refuse. */
+async function carryOut(plan: RestorePlan): Promise<void> {
+  const { data, isOverride, config } = plan;
+  try {
+    await restoreAll(data, { isOverride });
+    await Promise.all(
+      filesOf(data.profiles, data.scripts).map((name) =>
+        bridge.call('file.move', `${appPath.restore}/${name}`, `${appPath.home}/${name}`),
+      ),
+    );
+    if (config) await storeConfig(config);
+    await bridge.call('file.delete', appPath.restore);
+  } catch (error) {
+    // The phone is being started again, and calls wait until it is there.
+    if (error instanceof BridgeError && error.code === 'lost') await carryOut(plan);
+    else throw error;
+  }
+}

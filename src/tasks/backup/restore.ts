@@ -1,0 +1,84 @@
+/** Unpacks a backup archive and answers what it holds. Nothing of the app's own data changes yet. */
+import { bridge } from '../../../bridge/client.ts';
+import { BridgeError } from '../../../bridge/contract.ts';
+import { parseJson } from '../../../values/exact-json.ts';
+import { json, map } from '../../../values/record.ts';
+import { appPath } from '../../common/app-path.ts';
+import { failure, success, type Result } from '../../common/result.ts';
+import { openDatabase } from '../../database/database.ts';
+import { ProfilesDao } from '../../database/profiles-dao.ts';
+import { ProxyGroupsDao } from '../../database/proxy-groups-dao.ts';
+import { RulesDao } from '../../database/rules-dao.ts';
+import { ScriptsDao } from '../../database/scripts-dao.ts';
+import { MigrationData } from '../../models/task-data.ts';
+import { isOldLayout } from '../migration/layout.ts';
+import { oldToNow } from '../migration/old-to-now.ts';
+import { databaseEntry, largestBackup, largestSettings, settingsEntry } from './archive-format.ts';
+import { BadArchive, readEntries, unpack } from './zip-reader.ts';
+
+/** Fails with the reason when the archive is none of ours. Its files lie in the restore folder afterwards. */
+export async function restore(): Promise<Result<MigrationData>> {
+  try {
+    await unpackAll();
+    return success(await readAll());
+  } catch (error) {
+    if (error instanceof BadArchive) return failure(error.message);
+    throw error;
+  }
+}
+
+const isOurs = (name: string) =>
+  name === settingsEntry ||
+  name === databaseEntry ||
+  /^(profiles\/[^/]+\.yaml|scripts\/[^/]+\.js)$/.test(name);
+
+async function unpackAll(): Promise<void> {
+  await bridge.call('file.delete', appPath.restore);
+  const all = await readEntries(appPath.backup);
+  const entries = new Map(all.filter(({ name }) => isOurs(name)).map((entry) => [entry.name, entry]));
+  const settings = entries.get(settingsEntry);
+  if (!settings) throw new BadArchive('it holds no settings');
+  const size = [...entries.values()].reduce((sum, entry) => sum + entry.size, 0);
+  if (size > largestBackup || settings.size > largestSettings) throw new BadArchive('it is too large');
+  for (const [name, entry] of entries) await unpack(appPath.backup, entry, `${appPath.restore}/${name}`);
+}
+
+async function readAll(): Promise<MigrationData> {
+  const settings = await readSettings();
+  if (settings && isOldLayout(settings))
+    return oldToNow({ settings, source: appPath.restore, target: appPath.restore });
+  const path = `${appPath.restore}/${databaseEntry}`;
+  const hasDatabase = await bridge.call('file.stat', path);
+  return MigrationData({ configMap: settings, ...(hasDatabase && (await readDatabase(path))) });
+}
+
+async function readSettings(): Promise<Readonly<Record<string, unknown>> | null> {
+  const text = await bridge.call('file.readText', `${appPath.restore}/${settingsEntry}`);
+  try {
+    const settings = parseJson(text ?? '');
+    return settings === null ? null : Object.fromEntries(map(json).read(settings));
+  } catch {
+    throw new BadArchive('its settings cannot be read');
+  }
+}
+
+async function readDatabase(path: string) {
+  const file = openDatabase(path);
+  const database = () => file;
+  const rules = new RulesDao(database);
+  try {
+    const [profiles, scripts, allRules, links, proxyGroups] = await Promise.all([
+      new ProfilesDao(database).all(),
+      new ScriptsDao(database).all(),
+      rules.allRules(),
+      rules.allLinks(),
+      new ProxyGroupsDao(database).all(),
+    ]);
+    return { profiles, scripts, rules: allRules, links, proxyGroups };
+  } catch (error) {
+    if (error instanceof BridgeError && /^(lost|no-space)$/.test(error.code)) throw error;
+    throw new BadArchive('its database cannot be read');
+  } finally {
+    await file.close();
+  }
+}

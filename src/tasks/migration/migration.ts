@@ -1,0 +1,49 @@
+/** At start: finishes an interrupted restore, converts data of an older app, and reads the settings. */
+import { bridge } from '../../../bridge/client.ts';
+import { appPath } from '../../common/app-path.ts';
+import { restoreAll } from '../../database/bulk-writes.ts';
+import { Config } from '../../models/settings.ts';
+import { withDavPassword } from '../../native/dav-password.ts';
+import { dataVersion, preferences, storeConfig } from '../../native/preferences.ts';
+import { runTask } from '../run-task.ts';
+import { isOldLayout } from './layout.ts';
+
+type Settings = Readonly<Record<string, unknown>>;
+
+/** Fails when the stored settings cannot be read. */
+export async function migrationIfNeeded(): Promise<Config> {
+  if (await bridge.call('file.stat', appPath.restore))
+    await (await import('../backup/put-in-place.ts')).finishRestore();
+  const [version, settings] = await Promise.all([preferences.getVersion(), preferences.getConfigMap()]);
+  const stored = settings ? await load(settings, version) : Config();
+  const config = await withDavPassword(stored);
+  // A password in the document is one of an older app, and is moved at once.
+  if (version !== dataVersion || stored.davProps?.password) await preferences.saveConfig(config);
+  return config;
+}
+
+async function load(settings: Settings, version: number): Promise<Config> {
+  if (isOldLayout(settings, version)) return convert(settings, { isOverride: true });
+  try {
+    return Config.read(settings);
+  } catch (cause) {
+    // An older app may have marked its own layout as today's.
+    if ('proxiesStyle' in settings && isOldLayout(settings, 0))
+      return convert(settings, { isOverride: false });
+    throw new Error('Local data is damaged. A reset is required to fix this issue.', { cause });
+  }
+}
+
+/** The old document is the only place that holds its profiles, so it is replaced last. Until then all can be repeated. */
+async function convert(settings: Settings, { isOverride }: { isOverride: boolean }): Promise<Config> {
+  const core = await preferences.getBraskConfigMap();
+  const { configMap, ...data } = await runTask('oldToNow', {
+    settings: core ? { ...settings, patchBraskConfig: core } : settings,
+    source: appPath.home,
+    target: appPath.home,
+  });
+  const config = Config.read(configMap);
+  await restoreAll(data, { isOverride });
+  await storeConfig(config);
+  return config;
+}

@@ -1,0 +1,131 @@
+/** Converts the settings document of data version 0 into today's settings, rows and files. */
+import { bridge } from '../../../bridge/client.ts';
+import { fail, json, list, map, ReadError, record, text } from '../../../values/record.ts';
+import { now } from '../../../values/time.ts';
+import { commonPrint } from '../../common/app-log.ts';
+import { snowflake } from '../../common/ids.ts';
+import { ProfileRuleLink, Script } from '../../models/overwrite.ts';
+import { Profile } from '../../models/profile.ts';
+import { fromRuleText } from '../../models/rule-line.ts';
+import type { Rule } from '../../models/rule.ts';
+import { MigrationData } from '../../models/task-data.ts';
+
+type Json = Readonly<Record<string, unknown>>;
+
+export interface OldData {
+  settings: Json;
+  /** The folders from which and into which the files of profiles and scripts are taken. */
+  source: string;
+  target: string;
+}
+
+/** The old texts are also names of files. */
+const oldId = text.reading((id) =>
+  typeof id === 'string' && !/[/\\]/.test(id) ? id : fail('the name of a file', id),
+);
+const OldScript = record('OldScript', { id: oldId, label: text, content: text });
+const OldRule = record('OldRule', { id: oldId, value: text.or('') });
+const OldOverwrite = record('OldOverwrite', {
+  type: json.or(null),
+  standardOverwrite: record('OldStandardOverwrite', {
+    addedRules: list(json).or([]),
+    disabledRuleIds: list(json).or([]),
+  }).or(null),
+  scriptOverwrite: record('OldScriptOverwrite', { scriptId: json.or(null) }).or(null),
+});
+
+export const oldToNow = (old: OldData): Promise<MigrationData> => new Conversion(old).run();
+
+class Conversion {
+  /** One table for scripts, rules and profiles. */
+  readonly #ids = new Map<unknown, bigint>();
+  readonly #rules: Rule[] = [];
+  readonly #links: ProfileRuleLink[] = [];
+
+  constructor(private readonly old: OldData) {}
+
+  async run(): Promise<MigrationData> {
+    const { settings } = this.old;
+    const scripts = await each(oldScripts(settings), (entry) => this.#script(entry));
+    await each(settings.rules, (entry) => this.#rule(entry, {}));
+    const profiles = await each(settings.profiles, (entry) => this.#profile(entry));
+    const configMap = { ...newSettings(settings), currentProfileId: this.#known(settings.currentProfileId) };
+    return MigrationData({ configMap, rules: this.#rules, scripts, profiles, links: this.#links });
+  }
+
+  #newId(old: string): bigint {
+    const id = this.#ids.get(old) ?? snowflake.nextId();
+    this.#ids.set(old, id);
+    return id;
+  }
+
+  #known(old: unknown): bigint | null {
+    return this.#ids.get(old) ?? null;
+  }
+
+  async #script(entry: unknown): Promise<Script> {
+    const { id: old, label, content } = OldScript.read(entry);
+    const id = this.#newId(old);
+    await bridge.call('file.write', `${this.old.target}/scripts/${id}.js`, content);
+    return Script({ id, label, lastUpdateTime: now() });
+  }
+
+  #rule(entry: unknown, place: Partial<ProfileRuleLink>): void {
+    const { id: old, value } = OldRule.read(entry);
+    const rule = fromRuleText(value, this.#newId(old));
+    this.#rules.push(rule);
+    this.#links.push(ProfileRuleLink({ ...place, ruleId: rule.id }));
+  }
+
+  async #profile(entry: unknown): Promise<Profile> {
+    const { id: old, overwrite, ...rest } = Object.fromEntries(map(json).read(entry));
+    const oldName = oldId.read(old);
+    const { type, standardOverwrite, scriptOverwrite } = OldOverwrite.read(overwrite ?? {});
+    const id = this.#newId(oldName);
+    const scriptId = this.#known(scriptOverwrite?.scriptId);
+    const profile = Profile.read({ ...rest, id, scriptId, overwriteType: type });
+    await each(standardOverwrite?.addedRules, (rule) => this.#rule(rule, { profileId: id, scene: 'added' }));
+    for (const disabled of standardOverwrite?.disabledRuleIds ?? []) {
+      const ruleId = this.#known(disabled);
+      if (ruleId !== null) this.#links.push(ProfileRuleLink({ profileId: id, ruleId, scene: 'disabled' }));
+    }
+    const { source, target } = this.old;
+    await bridge.call('file.copy', `${source}/profiles/${oldName}.yaml`, `${target}/profiles/${id}.yaml`);
+    return profile;
+  }
+}
+
+/** What is made of each entry. One that cannot be read is left out: it would stop every start of the app. */
+async function each<T>(entries: unknown, convert: (entry: unknown) => T | Promise<T>): Promise<T[]> {
+  const results: T[] = [];
+  for (const entry of Array.isArray(entries) ? entries : [])
+    try {
+      results.push(await convert(entry));
+    } catch (error) {
+      if (!(error instanceof ReadError)) throw error;
+      commonPrint.log(`An entry of the old settings is left out: ${String(error)}`, 'warning');
+    }
+  return results;
+}
+
+function oldScripts({ scripts, scriptProps }: Json): unknown {
+  const isEmpty = !Array.isArray(scripts) || scripts.length === 0;
+  return isEmpty ? (scriptProps as Json | null | undefined)?.scripts : scripts;
+}
+
+/** The groups of settings under their new names. */
+function newSettings(settings: Json): Json {
+  const { accessControl, isAccessControl, dav, appSetting, proxiesStyle } = settings;
+  const vpnProps = settings.vpnProps as Json | null | undefined;
+  const { recoveryStrategy, ...appSettingProps } = (appSetting ?? {}) as Json;
+  const accessControlProps = accessControl
+    ? { ...accessControl, enable: isAccessControl }
+    : vpnProps?.accessControl;
+  return {
+    ...settings,
+    ...(vpnProps && { vpnProps: { ...vpnProps, accessControlProps } }),
+    davProps: dav,
+    appSettingProps: { ...appSettingProps, restoreStrategy: recoveryStrategy },
+    proxiesStyleProps: proxiesStyle,
+  };
+}

@@ -1,0 +1,104 @@
+/** Colours and type of everything inside it. Themes nest: what one leaves out comes from the theme around it. */
+import {
+  createContext,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+  type CSSProperties,
+  type ReactNode,
+} from 'react';
+import { Watched } from '../common/watched.ts';
+import { schemeOf, type ColorRole, type ColorScheme, type Variant } from './scheme.ts';
+import { clampTextScale, textStyles } from './typography.ts';
+import './base.css';
+
+export interface ThemeSettings {
+  /** 0xAARRGGBB */
+  seed: number;
+  variant: Variant;
+  dark: boolean;
+  /** 0.8 to 1.4 */
+  textScale: number;
+  overrides: Partial<Record<ColorRole, string>>;
+}
+
+const initial: ThemeSettings = {
+  seed: 0xffd8c0c3,
+  variant: 'tonalSpot',
+  dark: false,
+  textScale: 1,
+  overrides: {},
+};
+
+const ThemeContext = createContext(initial);
+const SourceContext = createContext(new Watched(initial));
+
+type ThemeProps = Partial<ThemeSettings> & { children: ReactNode };
+
+export function Theme({ children, ...own }: ThemeProps) {
+  const around = useContext(ThemeContext);
+  const { seed = around.seed, variant = around.variant, dark = around.dark } = own;
+  const textScale = clampTextScale(own.textScale ?? around.textScale);
+  // A new seed makes colours of its own: what the theme around it replaced no longer fits.
+  const overrides = own.overrides ?? (own.seed === undefined ? around.overrides : initial.overrides);
+
+  const settings = useMemo(
+    () => ({ seed, variant, dark, textScale, overrides }),
+    [seed, variant, dark, textScale, overrides],
+  );
+  const [source] = useState(() => new Watched(settings));
+  useLayoutEffect(() => source.set(settings), [source, settings]);
+  return (
+    <Scope settings={settings} source={source}>
+      {children}
+    </Scope>
+  );
+}
+
+/** The settings in force here, for code that draws or measures by itself. */
+export const useTheme = () => useContext(ThemeContext);
+
+/** Hand it to `SameTheme`, and content that stands elsewhere has the colours of this place, also after a change. */
+export const useThemeSource = () => useContext(SourceContext);
+
+interface SameThemeProps {
+  source: Watched<ThemeSettings>;
+  children: ReactNode;
+}
+
+export function SameTheme({ source, children }: SameThemeProps) {
+  const settings = useSyncExternalStore(source.listen, source.get);
+  return (
+    <Scope settings={settings} source={source}>
+      {children}
+    </Scope>
+  );
+}
+
+function Scope({ settings, source, children }: SameThemeProps & { settings: ThemeSettings }) {
+  const style = useMemo(() => variablesOf(settings), [settings]);
+  return (
+    <SourceContext value={source}>
+      <ThemeContext value={settings}>
+        <div className="theme" data-dark={settings.dark || undefined} style={style}>
+          {children}
+        </div>
+      </ThemeContext>
+    </SourceContext>
+  );
+}
+
+const variableName = (name: string) => `--${name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)}`;
+
+function variablesOf({ seed, variant, dark, textScale, overrides }: ThemeSettings) {
+  const scheme: ColorScheme = { ...schemeOf(seed, variant, dark), ...overrides };
+  const colors = Object.entries(scheme).map(([role, color]) => [variableName(role), color]);
+  return Object.fromEntries([...colors, ['--text-scale', textScale], ...fonts]) as CSSProperties;
+}
+
+const fonts = Object.entries(textStyles).flatMap(([name, { size, line, weight, spacing }]) => [
+  [variableName(name), `${weight} calc(${size}px * var(--text-scale)) / ${line / size} var(--font-family)`],
+  [`${variableName(name)}-spacing`, `${spacing}px`],
+]);

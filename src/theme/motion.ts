@@ -1,0 +1,58 @@
+/** Curves, springs, and animations that end exactly once. */
+
+export const curves = {
+  ease: 'ease',
+  standard: 'cubic-bezier(0.4, 0, 0.2, 1)',
+  decelerate: 'cubic-bezier(0, 0, 0.2, 1)',
+  emphasized: 'cubic-bezier(0, 0, 0, 1)',
+  easeIn: 'cubic-bezier(0.42, 0, 1, 1)',
+  easeOut: 'cubic-bezier(0, 0, 0.58, 1)',
+  easeInBack: 'cubic-bezier(0.6, -0.28, 0.735, 0.045)',
+  easeOutBack: 'cubic-bezier(0.175, 0.885, 0.32, 1.275)',
+};
+
+interface Spring {
+  mass?: number;
+  stiffness: number;
+  damping: number;
+}
+
+/** A spring that is let go at 0 and comes to rest at 1, as duration (ms) and easing for CSS. */
+export function springTiming({ mass = 1, stiffness, damping }: Spring) {
+  const frames: number[] = [];
+  const step = 1 / 240;
+  let position = 0;
+  let speed = 0;
+  let time = 0;
+  while (time < 5 && (Math.abs(1 - position) > 0.001 || Math.abs(speed) > 0.01)) {
+    if (frames.length <= time * 60) frames.push(position);
+    speed += ((stiffness * (1 - position) - damping * speed) / mass) * step;
+    position += speed * step;
+    time += step;
+  }
+  return {
+    duration: Math.round(time * 1000),
+    easing: `linear(${frames.map((at) => at.toFixed(3)).join(', ')}, 1)`,
+  };
+}
+
+export const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
+
+/**
+ * Runs an animation and resolves when it is over: also when it was cancelled, when the page is hidden and draws no
+ * frames, and at once when the user wants no motion.
+ */
+export async function animate(
+  element: Element,
+  frames: Keyframe[] | PropertyIndexedKeyframes,
+  { duration, ...options }: KeyframeAnimationOptions & { duration: number },
+): Promise<void> {
+  if (prefersReducedMotion()) return;
+  const animation = element.animate(frames, { duration, ...options });
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  await Promise.race([
+    animation.finished.catch(() => undefined),
+    new Promise((resolve) => (timer = setTimeout(resolve, duration + (Number(options.delay) || 0) + 100))),
+  ]);
+  clearTimeout(timer);
+}

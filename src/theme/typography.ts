@@ -1,0 +1,43 @@
+/** Text styles, and lengths that follow the text scale. Styles use the variables that `Theme` sets from them. */
+
+interface Metrics {
+  size: number;
+  line: number;
+  weight: number;
+  spacing: number;
+}
+
+const style = (size: number, line: number, weight: number, spacing: number): Metrics => ({
+  size,
+  line,
+  weight,
+  spacing,
+});
+
+export const textStyles = {
+  displayLarge: style(57, 64, 400, -0.25),
+  displayMedium: style(45, 52, 400, 0),
+  displaySmall: style(36, 44, 400, 0),
+  headlineLarge: style(32, 40, 400, 0),
+  headlineMedium: style(28, 36, 400, 0),
+  headlineSmall: style(24, 32, 400, 0),
+  titleLarge: style(22, 28, 400, 0),
+  titleMedium: style(16, 24, 500, 0.15),
+  titleSmall: style(14, 20, 500, 0.1),
+  bodyLarge: style(16, 24, 400, 0.5),
+  bodyMedium: style(14, 20, 400, 0.25),
+  bodySmall: style(12, 16, 400, 0.4),
+  labelLarge: style(14, 20, 500, 0.1),
+  labelMedium: style(12, 16, 500, 0.5),
+  labelSmall: style(11, 16, 500, 0.5),
+};
+
+export type TextStyle = keyof typeof textStyles;
+
+export const clampTextScale = (scale: number) => Math.min(1.4, Math.max(0.8, scale));
+
+/** Height of one line, for code that needs it before anything is drawn. */
+export const lineHeight = (name: TextStyle, textScale: number) => textStyles[name].line * textScale;
+
+/** Lengths of rows and icons follow the text scale half-way, as `--grow` does in styles. */
+export const scaleByTextScale = (length: number, textScale: number) => length * (1 + (textScale - 1) / 2);

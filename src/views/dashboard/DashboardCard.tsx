@@ -1,0 +1,28 @@
+/** The frame of every card on the dashboard. */
+import type { CSSProperties, ReactNode } from 'react';
+import { CommonCard } from '../../widgets/card/CommonCard.tsx';
+import type { Info } from '../../widgets/card/InfoHeader.tsx';
+import css from './DashboardCard.module.css';
+
+interface DashboardCardProps {
+  /** Its height: cards of one row and of two fit beside each other. */
+  rows: 1 | 2;
+  info?: Info;
+  onPressed?: () => void;
+  children: ReactNode;
+}
+
+export function DashboardCard({ rows, children, ...card }: DashboardCardProps) {
+  return (
+    <div className={css.frame} style={{ '--rows': rows } as CSSProperties}>
+      <CommonCard {...card}>
+        <div className={css.content}>{children}</div>
+      </CommonCard>
+    </div>
+  );
+}
+
+/** The line that says what a card of one row is there to tell. */
+export function CardValue({ children }: { children: ReactNode }) {
+  return <div className={css.value}>{children}</div>;
+}

@@ -1,0 +1,115 @@
+/** One row of a rule list: type, content, coloured target and what is wrong with it; or the rule with a switch. */
+import infoIcon from '@material-design-icons/svg/outlined/info.svg?raw';
+import { useAppLocalizations } from '../../../l10n/localizations.ts';
+import { ruleLine } from '../../../models/rule-line.ts';
+import type { Rule } from '../../../models/rule.ts';
+import { showMessage } from '../../../navigation/messages.ts';
+import { useSignalColor } from '../../../theme/signal-color.ts';
+import { IconButton } from '../../../widgets/control/Button.tsx';
+import { Switch } from '../../../widgets/control/Switch.tsx';
+import { DecorationListItem, SelectedDecorationListItem } from '../../../widgets/list/DecorationListItem.tsx';
+import { TooltipText } from '../../../widgets/TooltipText.tsx';
+import css from './RuleItem.module.css';
+
+export interface RuleCheck {
+  /** "MATCH" stands for the target of the profile's own last rule. */
+  allowMatchTarget?: boolean;
+  /** Whether a target or sub-rule is unknown. Without it only the targets that are always there are known. */
+  isInvalid?: ((rule: Rule) => boolean) | undefined;
+}
+
+interface RuleItemProps extends RuleCheck {
+  rule: Rule;
+  isSelected: boolean;
+  /** While rows are being selected, a press selects too. */
+  isSelecting: boolean;
+  onSelected: () => void;
+  onEdit: () => void;
+}
+
+export function RuleItem({ rule, isSelected, isSelecting, onSelected, onEdit, ...check }: RuleItemProps) {
+  const kind = kindOfTarget(rule, check);
+  const colors = { direct: useSignalColor('green'), reject: useSignalColor('orange') };
+  const { ruleAction } = rule;
+  const target = ruleAction === 'SUB_RULE' ? rule.subRule : rule.ruleTarget;
+  const content = (ruleAction === 'RULE_SET' ? rule.ruleProvider : rule.content) ?? '';
+  return (
+    <SelectedDecorationListItem
+      isSelected={isSelected}
+      isEditing={isSelecting}
+      isInvalid={kind === 'invalid'}
+      onSelected={onSelected}
+      onPressed={onEdit}
+      title={
+        <span className={css.rule}>
+          <span className={css.texts}>
+            <span>{ruleAction}</span>
+            <span className={css.content}>
+              <TooltipText>{content}</TooltipText>
+            </span>
+          </span>
+          {kind === 'invalid' && <ProblemButton rule={rule} />}
+          {target !== null && (
+            <span
+              className={css.target}
+              data-kind={kind}
+              style={kind === 'direct' || kind === 'reject' ? { color: colors[kind] } : undefined}
+            >
+              {target}
+            </span>
+          )}
+        </span>
+      }
+    />
+  );
+}
+
+type TargetKind = 'direct' | 'reject' | 'named' | 'invalid';
+
+function kindOfTarget(rule: Rule, { allowMatchTarget, isInvalid }: RuleCheck): TargetKind {
+  if (rule.ruleAction !== 'SUB_RULE') {
+    const target = rule.ruleTarget?.toUpperCase();
+    if (target === 'DIRECT') return 'direct';
+    if (target === 'REJECT') return 'reject';
+    if (allowMatchTarget && target === 'MATCH') return 'named';
+  }
+  return (isInvalid?.(rule) ?? true) ? 'invalid' : 'named';
+}
+
+function ProblemButton({ rule }: { rule: Rule }) {
+  const texts = useAppLocalizations();
+  const problem =
+    rule.ruleAction === 'SUB_RULE'
+      ? texts.invalidSubRule(rule.subRule ?? '')
+      : texts.invalidPolicy(rule.ruleTarget ?? '');
+  return (
+    <IconButton
+      icon={infoIcon}
+      label={problem}
+      isCompact
+      isDanger
+      onPressed={() => void showMessage(problem)}
+    />
+  );
+}
+
+interface RuleStatusItemProps {
+  rule: Rule;
+  isEnabled: boolean;
+  onChanged: (isEnabled: boolean) => void;
+}
+
+export function RuleStatusItem({ rule, isEnabled, onChanged }: RuleStatusItemProps) {
+  const line = ruleLine(rule);
+  return (
+    <DecorationListItem
+      title={
+        <span className={css.line}>
+          <TooltipText lines={2}>{line}</TooltipText>
+        </span>
+      }
+      trailing={<Switch label={line} value={isEnabled} onChanged={onChanged} />}
+      onPressed={() => onChanged(!isEnabled)}
+    />
+  );
+}

@@ -1,0 +1,62 @@
+/** Lets new content take the place of old. Content is new when its `id` is. */
+import { useLayoutEffect, useRef, type ReactNode } from 'react';
+import { animate, curves, prefersReducedMotion } from '../theme/motion.ts';
+import css from './FadeBox.module.css';
+
+const fade = { opacity: [0, 1] };
+
+/** How content comes; it leaves the same way back. Both at once, except for `through`. */
+const kinds = {
+  fade: { frames: fade, enter: curves.easeOut, leave: curves.easeIn },
+  scale: { frames: { ...fade, scale: [0.4, 1] }, enter: curves.easeInBack, leave: curves.easeOutBack },
+  rotationScale: {
+    frames: { opacity: [0.6, 1], scale: [0, 1], rotate: ['288deg', '360deg'] },
+    enter: curves.easeOutBack,
+    leave: curves.easeInBack,
+  },
+  through: {
+    frames: { opacity: [0, 0, 1], scale: [0.92, 0.92, 1], offset: [0, 0.3, 1] },
+    enter: curves.standard,
+    leave: curves.standard,
+  },
+};
+
+interface FadeBoxProps {
+  id: string | number | boolean;
+  kind?: keyof typeof kinds;
+  align?: 'start' | 'center' | 'end';
+  children: ReactNode;
+}
+
+export function FadeBox({ id, kind = 'fade', align = 'center', children }: FadeBoxProps) {
+  return (
+    <span className={css.box} data-align={align}>
+      <Content key={String(id)} kind={kind}>
+        {children}
+      </Content>
+    </span>
+  );
+}
+
+function Content({ kind, children }: { kind: keyof typeof kinds; children: ReactNode }) {
+  const content = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => {
+    const element = content.current!;
+    const box = element.parentElement!;
+    const { frames, enter, leave } = kinds[kind];
+    const isReplacing = box.childElementCount > 1;
+    if (isReplacing) void animate(element, frames, { duration: 300, easing: enter });
+    return () => {
+      if (prefersReducedMotion()) return;
+      // React takes the old content away at once, so a copy of it leaves.
+      const copy = element.cloneNode(true) as HTMLElement;
+      copy.inert = true;
+      copy.ariaHidden = 'true';
+      box.prepend(copy);
+      const away = kind === 'through' ? { opacity: [1, 0, 0], offset: [0, 0.3, 1] } : frames;
+      const direction = kind === 'through' ? 'normal' : 'reverse';
+      void animate(copy, away, { duration: 300, easing: leave, direction }).then(() => copy.remove());
+    };
+  }, [kind]);
+  return <span ref={content}>{children}</span>;
+}

@@ -1,0 +1,86 @@
+/** Text that shows itself whole on a long press when it was cut off. */
+import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { listenForLongPress, type DragPoint } from './long-press.ts';
+import css from './TooltipText.module.css';
+
+interface TooltipTextProps {
+  children: string;
+  /** More than that are cut off. */
+  lines?: number;
+}
+
+export function TooltipText({ children, lines = 1 }: TooltipTextProps) {
+  const text = useRef<HTMLSpanElement>(null);
+  const [isShown, setShown] = useState(false);
+  useEffect(() => {
+    const element = text.current!;
+    // The button of a card covers the text, so the whole card listens. Where rows are dragged, a long press does that.
+    const area = element.closest('[data-press]')?.parentElement ?? element;
+    if (element.closest('[data-drag-area]')) return;
+    return listenForLongPress(area, (point) => {
+      const isHere = contains(element.getBoundingClientRect(), point) && isCut(element);
+      if (isHere) setShown(true);
+      return isHere;
+    });
+  }, []);
+  return (
+    <span
+      ref={text}
+      className={css.text}
+      data-lines={lines > 1 || undefined}
+      style={lines > 1 ? { WebkitLineClamp: lines } : undefined}
+    >
+      {children}
+      {isShown && <Tooltip text={children} over={text} onClosed={() => setShown(false)} />}
+    </span>
+  );
+}
+
+const isCut = ({ scrollWidth, clientWidth, scrollHeight, clientHeight }: Element) =>
+  scrollWidth > clientWidth || scrollHeight > clientHeight + 1;
+
+const contains = ({ left, right, top, bottom }: DOMRect, { x, y }: DragPoint) =>
+  x >= left && x <= right && y >= top && y <= bottom;
+
+const shownFor = 1500;
+const margin = 8;
+
+interface TooltipProps {
+  text: string;
+  over: RefObject<Element | null>;
+  onClosed: () => void;
+}
+
+function Tooltip({ text, over, onClosed }: TooltipProps) {
+  const bubble = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => {
+    const element = bubble.current!;
+    element.showPopover();
+    const { left, top, bottom, width } = over.current!.getBoundingClientRect();
+    const { offsetWidth, offsetHeight } = element;
+    const middle = left + (width - offsetWidth) / 2;
+    const above = top - offsetHeight - margin;
+    element.style.left = `${Math.max(margin, Math.min(middle, innerWidth - offsetWidth - margin))}px`;
+    element.style.top = `${above > margin ? above : bottom + margin}px`;
+  }, [over]);
+  useLayoutEffect(() => {
+    const stop = new AbortController();
+    const { signal } = stop;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    // It stays while the finger is down, and a moment longer.
+    const released = () => (timer = setTimeout(onClosed, shownFor));
+    for (const type of ['pointerup', 'keyup'])
+      window.addEventListener(type, released, { signal, once: true });
+    for (const type of ['pointerdown', 'scroll', 'pointercancel'])
+      window.addEventListener(type, onClosed, { signal, capture: true });
+    return () => {
+      stop.abort();
+      clearTimeout(timer);
+    };
+  });
+  return (
+    <span ref={bubble} popover="manual" className={css.tooltip} aria-hidden>
+      {text}
+    </span>
+  );
+}

@@ -1,0 +1,23 @@
+import { useEffect, useState } from 'react';
+import { prefersReducedMotion } from '../../theme/motion.ts';
+
+/** Each time `value` is another object, `progress` runs from 0 to 1 in `duration` milliseconds. */
+export function useChange<T>(value: T, duration: number) {
+  const [change, setChange] = useState({ from: value, to: value, progress: 1 });
+  const isNew = change.to !== value;
+  const isMoving = duration > 0 && !prefersReducedMotion();
+  if (isNew) setChange({ from: change.to, to: value, progress: isMoving ? 0 : 1 });
+
+  useEffect(() => {
+    if (!isMoving) return;
+    const start = performance.now();
+    const step = (now: number) => {
+      const progress = Math.min(1, Math.max(0, now - start) / duration);
+      setChange((last) => (last.progress === progress ? last : { ...last, progress }));
+      if (progress < 1) frame = requestAnimationFrame(step);
+    };
+    let frame = requestAnimationFrame(step);
+    return () => cancelAnimationFrame(frame);
+  }, [value, duration, isMoving]);
+  return change;
+}

@@ -1,0 +1,62 @@
+/** Buttons with a text or an icon. */
+import type { AriaAttributes, ReactNode, Ref } from 'react';
+import { Icon } from '../Icon.tsx';
+import css from './Button.module.css';
+
+export type ButtonType = 'plain' | 'tonal' | 'filled';
+
+interface Common extends Pick<AriaAttributes, 'aria-haspopup' | 'aria-expanded' | 'aria-pressed'> {
+  /** Without it the button is disabled. */
+  onPressed?: (() => void) | undefined;
+  type?: ButtonType;
+  isCompact?: boolean;
+  /** For what deletes: the colours of an error. */
+  isDanger?: boolean;
+  ref?: Ref<HTMLButtonElement>;
+}
+
+interface ButtonProps extends Common {
+  icon?: string;
+  children: ReactNode;
+}
+
+export function Button({ icon, children, ...props }: ButtonProps) {
+  return (
+    <BaseButton {...props} className={css.button!}>
+      {icon && <Icon svg={icon} />}
+      {children}
+    </BaseButton>
+  );
+}
+
+interface IconButtonProps extends Common {
+  icon: string;
+  /** What it does, for screen readers and as a tooltip. */
+  label: string;
+}
+
+export function IconButton({ icon, label, ...props }: IconButtonProps) {
+  return (
+    <BaseButton {...props} className={css.iconButton!} label={label}>
+      <Icon svg={icon} />
+    </BaseButton>
+  );
+}
+
+type BaseProps = Common & { className: string; label?: string; children: ReactNode };
+
+function BaseButton({ onPressed, type = 'plain', isCompact, isDanger, label, ...rest }: BaseProps) {
+  return (
+    <button
+      type="button"
+      {...rest}
+      data-type={type}
+      data-compact={isCompact || undefined}
+      data-danger={isDanger || undefined}
+      aria-label={label}
+      title={label}
+      disabled={!onPressed}
+      onClick={onPressed}
+    />
+  );
+}

@@ -1,0 +1,123 @@
+/** Sliding segmented control: a few choices in a row, with a thumb behind the chosen one. */
+import { useId, useRef, useState, type PointerEvent, type ReactNode } from 'react';
+import { springTiming } from '../../theme/motion.ts';
+import css from './CommonTabBar.module.css';
+
+interface CommonTabBarProps<T extends string> {
+  /** What it chooses, for screen readers. */
+  label: string;
+  /** Value and text of each segment. */
+  segments: readonly (readonly [T, ReactNode])[];
+  value: T;
+  onChanged: (value: T) => void;
+  disabled?: readonly T[];
+}
+
+const spring = springTiming({ stiffness: 503.551, damping: 44.8799 });
+/** So far beside the control the finger no longer presses a segment. */
+const reach = 50;
+
+export function CommonTabBar<T extends string>(props: CommonTabBarProps<T>) {
+  const { label, segments, value, onChanged, disabled = [] } = props;
+  const group = useId();
+  const { pressed, held, handlers } = useSliding(props);
+  const highlighted = held ?? value;
+  return (
+    <div
+      className={css.bar}
+      role="radiogroup"
+      aria-label={label}
+      data-held={held !== undefined || undefined}
+      style={{
+        '--count': segments.length,
+        '--at': segments.findIndex(([own]) => own === highlighted),
+        '--spring': `${spring.duration}ms ${spring.easing}`,
+      }}
+      {...handlers}
+    >
+      <span className={css.thumb} />
+      {segments.map(([own, text]) => (
+        <label
+          key={own}
+          className={css.segment}
+          data-highlighted={own === highlighted || undefined}
+          data-pressed={own === pressed || undefined}
+        >
+          <input
+            type="radio"
+            name={group}
+            checked={own === value}
+            disabled={disabled.includes(own)}
+            onChange={() => onChanged(own)}
+          />
+          <span>{text}</span>
+        </label>
+      ))}
+    </div>
+  );
+}
+
+interface Slide<T> {
+  startX: number;
+  hasThumb: boolean;
+  /** Where the finger is; undefined when it is too far off. */
+  segment: T | undefined;
+}
+
+/**
+ * Taps are left to the radio buttons. A finger that starts on the chosen segment takes the thumb along; one that starts
+ * beside it and slides chooses where it is lifted.
+ */
+function useSliding<T extends string>({ segments, value, onChanged, disabled = [] }: CommonTabBarProps<T>) {
+  const [shown, setShown] = useState<Slide<T>>();
+  const slide = useRef<Slide<T>>(undefined);
+  const hasSlid = useRef(false);
+  const update = (next: Slide<T> | undefined) => {
+    slide.current = next;
+    setShown(next);
+  };
+  const segmentAt = (event: PointerEvent<HTMLElement>) => {
+    const { left, width } = event.currentTarget.getBoundingClientRect();
+    const index = Math.floor(((event.clientX - left) / width) * segments.length);
+    return segments[Math.min(segments.length - 1, Math.max(0, index))]![0];
+  };
+  return {
+    pressed: shown?.hasThumb ? undefined : shown?.segment,
+    held: shown?.hasThumb ? shown.segment : undefined,
+    handlers: {
+      onPointerDown(event: PointerEvent<HTMLElement>) {
+        const segment = segmentAt(event);
+        hasSlid.current = false;
+        if (!event.isPrimary || disabled.includes(segment)) return;
+        update({ startX: event.clientX, hasThumb: segment === value, segment });
+      },
+      onPointerMove(event: PointerEvent<HTMLElement>) {
+        const now = slide.current;
+        if (!now || (!hasSlid.current && Math.abs(event.clientX - now.startX) < 8)) return;
+        hasSlid.current = true;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        const segment = segmentAt(event);
+        if (disabled.includes(segment)) return;
+        update({ ...now, segment: now.hasThumb || isNear(event) ? segment : undefined });
+      },
+      onPointerUp() {
+        const chosen = slide.current?.segment;
+        if (hasSlid.current && chosen !== undefined && chosen !== value) onChanged(chosen);
+        update(undefined);
+      },
+      onPointerCancel: () => update(undefined),
+      /** The click that follows a slide would choose once more. */
+      onClickCapture(event: { preventDefault: () => void }) {
+        if (hasSlid.current) event.preventDefault();
+        hasSlid.current = false;
+      },
+    },
+  };
+}
+
+function isNear({ currentTarget, clientX, clientY }: PointerEvent<HTMLElement>) {
+  const { left, right, top, bottom } = currentTarget.getBoundingClientRect();
+  const x = Math.max(0, left - clientX, clientX - right);
+  const y = Math.max(0, top - clientY, clientY - bottom);
+  return Math.hypot(x, y) <= reach;
+}

@@ -1,0 +1,86 @@
+/** Outlined text field with label, hint, suffix, counter and the message of a failed check. */
+import { useId, type HTMLInputTypeAttribute, type ReactNode } from 'react';
+import css from './TextField.module.css';
+
+interface TextFieldProps {
+  value: string;
+  /** Without it the text can only be read. */
+  onChanged?: ((value: string) => void) | undefined;
+  label?: string | undefined;
+  hint?: string | undefined;
+  suffix?: ReactNode;
+  /** Why the text is refused. */
+  error?: string | undefined;
+  maxLength?: number | undefined;
+  /** More than one: the field grows with its text, up to this. */
+  maxLines?: number;
+  type?: HTMLInputTypeAttribute;
+  autoComplete?: string;
+  isAutofocused?: boolean;
+  onSubmitted?: (() => void) | undefined;
+  /** The user has left the field. */
+  onLeft?: (() => void) | undefined;
+}
+
+export function TextField(props: TextFieldProps) {
+  const { value, label, suffix, error, maxLength, maxLines = 1 } = props;
+  const id = useId();
+  const isLong = maxLines > 1;
+  return (
+    <div className={css.field} data-error={error ? true : undefined} style={{ '--lines': maxLines }}>
+      <div className={css.box}>
+        {isLong && <span className={css.measure}>{`${value} `}</span>}
+        <TextControl {...props} id={id} />
+        {suffix && <span className={css.suffix}>{suffix}</span>}
+        {label && (
+          <label className={css.label} htmlFor={id}>
+            {label}
+          </label>
+        )}
+        <fieldset className={css.outline} aria-hidden>
+          {label && <legend>{label}</legend>}
+        </fieldset>
+      </div>
+      {(error || maxLength) && (
+        <div className={css.below}>
+          <span id={`${id}-error`} role="alert">
+            {error}
+          </span>
+          {maxLength && (
+            <span>
+              {value.length}/{maxLength}
+            </span>
+          )}
+        </div>
+      )}
+    </div>
+  );
+}
+
+function TextControl({ id, maxLines = 1, type = 'text', ...props }: TextFieldProps & { id: string }) {
+  const { value, onChanged, label, hint, error, maxLength, autoComplete, isAutofocused, onSubmitted } = props;
+  const common = {
+    id,
+    value,
+    maxLength,
+    autoComplete,
+    readOnly: !onChanged,
+    autoFocus: isAutofocused,
+    placeholder: hint ?? ' ',
+    'aria-label': label ? undefined : hint,
+    'aria-invalid': error ? true : undefined,
+    'aria-describedby': error ? `${id}-error` : undefined,
+    onBlur: props.onLeft,
+    onChange: (event: { currentTarget: { value: string } }) => onChanged?.(event.currentTarget.value),
+    onKeyDown: (event: React.KeyboardEvent) => {
+      if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || !onSubmitted) return;
+      event.preventDefault();
+      onSubmitted();
+    },
+  };
+  return maxLines > 1 ? (
+    <textarea {...common} className={css.control} rows={1} inputMode={type === 'url' ? 'url' : 'text'} />
+  ) : (
+    <input {...common} className={css.control} type={type} />
+  );
+}

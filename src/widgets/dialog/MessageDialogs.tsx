@@ -1,0 +1,105 @@
+/** Shows the questions and messages that wait in the queue, one after another. */
+import { useEffect, useSyncExternalStore, type ReactNode } from 'react';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import { waitingMessages, type MessageOptions, type Question } from '../../navigation/messages.ts';
+import { rootNavigator } from '../../navigation/navigator.ts';
+import type { UpdatingMessage } from '../../navigation/messages.ts';
+import { Button } from '../control/Button.tsx';
+import { ListItem } from '../list/ListItem.tsx';
+import { CommonDialog } from './CommonDialog.tsx';
+import { useDialogs } from './dialogs.tsx';
+import { useClose } from './InputDialog.tsx';
+import css from './MessageDialogs.module.css';
+
+/** Shows a dialog from code that is no component. Inside, `useRoute().close(value)` answers it. */
+export const showCommonDialog = <T,>(content: ReactNode, { isDismissible = true } = {}) =>
+  rootNavigator.push<T>({ surface: 'dialog', content, isDismissible });
+
+const { questions } = waitingMessages;
+
+export function MessageDialogs() {
+  const { show } = useDialogs();
+  const next = useSyncExternalStore(questions.items.listen, () => questions.items.get()[0]);
+  useEffect(() => {
+    if (next) void ask(next, show);
+  }, [next, show]);
+  return null;
+}
+
+const asked = new WeakSet<Question>();
+
+async function ask(question: Question, show: ReturnType<typeof useDialogs>['show']) {
+  if (asked.has(question)) return;
+  asked.add(question);
+  const isDismissible = question.kind !== 'disclaimer';
+  questions.answer(question, await show<boolean>(<QuestionDialog question={question} />, { isDismissible }));
+}
+
+function QuestionDialog({ question }: { question: Question }) {
+  switch (question.kind) {
+    case 'message':
+      return <MessageDialog {...question.options}>{question.message}</MessageDialog>;
+    case 'updates':
+      return <UpdatesDialog messages={question.messages} />;
+    case 'disclaimer':
+      return <DisclaimerDialog />;
+  }
+}
+
+function MessageDialog({
+  title,
+  confirmText,
+  cancelText,
+  cancelable = true,
+  children,
+}: MessageOptions & { children: ReactNode }) {
+  const texts = useAppLocalizations();
+  const close = useClose();
+  return (
+    <CommonDialog
+      title={title ?? texts.tip}
+      actions={
+        <>
+          {cancelable && <Button onPressed={() => close(false)}>{cancelText ?? texts.cancel}</Button>}
+          <Button onPressed={() => close(true)}>{confirmText ?? texts.confirm}</Button>
+        </>
+      }
+    >
+      <div className={css.message}>{children}</div>
+    </CommonDialog>
+  );
+}
+
+function UpdatesDialog({ messages }: { messages: readonly UpdatingMessage[] }) {
+  const texts = useAppLocalizations();
+  const close = useClose();
+  return (
+    <CommonDialog title={texts.tip} actions={<Button onPressed={() => close(true)}>{texts.confirm}</Button>}>
+      <ul className={css.updates}>
+        {messages.map(({ label, text }, index) => (
+          <li key={index}>
+            <ListItem title={label} subtitle={text} />
+          </li>
+        ))}
+      </ul>
+    </CommonDialog>
+  );
+}
+
+function DisclaimerDialog() {
+  const texts = useAppLocalizations();
+  const close = useClose();
+  return (
+    <CommonDialog
+      title={texts.disclaimer}
+      actions={
+        <>
+          <Button onPressed={() => close(false)}>{texts.exit}</Button>
+          <Button onPressed={() => close(true)}>{texts.agree}</Button>
+        </>
+      }
+    >
+      {texts.disclaimerDesc}
+    </CommonDialog>
+  );
+}

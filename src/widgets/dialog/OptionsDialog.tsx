@@ -1,0 +1,43 @@
+/** Dialog that offers a list of options; a tap on one answers it. */
+import { useLayoutEffect, useRef } from 'react';
+import { useRoute } from '../../navigation/NavigatorView.tsx';
+import { RadioItem } from '../list/ListItem.tsx';
+import { CommonDialog } from './CommonDialog.tsx';
+
+export interface OptionsDialogProps<T> {
+  title: string;
+  options: readonly T[];
+  value: T;
+  textOf: (option: T) => string;
+}
+
+/** What was chosen. (No choice at all is undefined, which may itself be an option.) */
+export interface Choice<T> {
+  value: T;
+}
+
+export function OptionsDialog<T>({ title, options, value, textOf }: OptionsDialogProps<T>) {
+  const route = useRoute();
+  const list = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const selected = list.current!.querySelector<HTMLElement>(':checked');
+    selected?.focus({ preventScroll: true });
+    selected?.closest('label')?.scrollIntoView({ block: 'start' });
+  }, []);
+  return (
+    <CommonDialog title={title} padding="16px 8px">
+      <div ref={list} role="radiogroup" aria-labelledby={route?.id}>
+        {options.map((option) => (
+          <RadioItem
+            key={textOf(option)}
+            group={route?.id ?? title}
+            title={textOf(option)}
+            minPadding={12}
+            isSelected={option === value}
+            onSelected={() => route?.close({ value: option } satisfies Choice<T>)}
+          />
+        ))}
+      </div>
+    </CommonDialog>
+  );
+}

@@ -1,0 +1,52 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { page, userEvent } from 'vitest/browser';
+import { Theme } from '../../theme/Theme.tsx';
+import { touch } from '../touch.testing.ts';
+import { SuperGrid } from './SuperGrid.tsx';
+
+const onChanged = vi.fn();
+
+function Dashboard() {
+  const [keys, setKeys] = useState(['A', 'B', 'C', 'D']);
+  return (
+    <Theme>
+      <div style={{ width: 320, padding: 16 }}>
+        <SuperGrid
+          columns={2}
+          gap={16}
+          items={keys.map((key) => ({ key, child: <div style={{ height: 80 }}>{key}</div> }))}
+          onChanged={(next) => {
+            onChanged(next.join(''));
+            setKeys(next);
+          }}
+        />
+      </div>
+    </Theme>
+  );
+}
+
+const tile = (name: string) => page.getByRole('group', { name });
+
+test('two quick deletes remove the two tiles that were tapped, at once', async () => {
+  await render(<Dashboard />);
+  for (const name of ['A', 'B']) page.getByRole('button', { name: `Remove ${name}` }).element().click();
+  expect(onChanged.mock.calls).toEqual([['BCD'], ['CD']]);
+  await expect.element(tile('A')).not.toBeInTheDocument();
+  await vi.waitFor(() => expect(tile('D').element().getBoundingClientRect().top).toBeLessThan(40));
+});
+
+test('a tile is dragged by touch and moved by keyboard', async () => {
+  onChanged.mockClear();
+  await render(<Dashboard />);
+  await touch(tile('A').element(), { hold: 600, steps: [{ x: 168, y: 96, rest: 400 }] });
+  expect(onChanged.mock.calls).toEqual([['BCDA']]);
+  await vi.waitFor(() => expect(tile('B').element().getBoundingClientRect().left).toBeLessThan(40));
+
+  await expect.element(tile('A')).toBeVisible();
+  (tile('A').element() as HTMLElement).focus();
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
+  expect(onChanged).toHaveBeenLastCalledWith('BCAD');
+  await expect.element(page.getByRole('status')).toHaveTextContent('A, 3 / 4');
+});

@@ -1,0 +1,140 @@
+/** The grid while it is edited: tiles wobble, are dragged to a new place or removed. */
+import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
+import { useEffect, useState, type CSSProperties, type KeyboardEventHandler } from 'react';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import { CommonCard } from '../card/CommonCard.tsx';
+import { Icon } from '../Icon.tsx';
+import { moveKeys, useKeyboardMove } from '../keyboard-move.tsx';
+import { gridClass, gridStyle, tileClass, tileStyle, useTilePlaces } from './Grid.tsx';
+import type { GridItem, GridProps } from './Grid.tsx';
+import { useLeavingTiles } from './use-leaving-tiles.ts';
+import { moveItem, useTileDrag } from './use-tile-drag.ts';
+import css from './SuperGrid.module.css';
+
+interface SuperGridProps extends GridProps {
+  /** The keys of the tiles after one was moved or removed. */
+  onChanged: (keys: string[]) => void;
+}
+
+export function SuperGrid({ items, columns, gap = 0, onChanged }: SuperGridProps) {
+  const { all, leave, forget } = useLeavingTiles(items);
+  const keys = items.map(({ key }) => key);
+  // Elements never change their order in the page: a moved element would jump in place of gliding.
+  const drawn = all.toSorted((a, b) => (a.key < b.key ? -1 : 1));
+  const [order, setOrder] = useState<readonly string[] | null>(null);
+  const { ref, places, height } = useTilePlaces(drawn, inOrder(all, order), columns, gap);
+  const { drag, heldRef } = useTileDrag({
+    grid: ref,
+    keys,
+    order,
+    setOrder,
+    onChanged,
+    placeOf(key) {
+      const { column, top } = places.get(key)!;
+      return { x: (column * (ref.current!.clientWidth + gap)) / columns, y: top };
+    },
+  });
+  const keyboard = useKeyboardMove(keys.length, (from, to) => onChanged(moveItem(keys, from, to)));
+  const isSettled = useSettled();
+  const held = items.find(({ key }) => key === drag?.key);
+
+  return (
+    <div
+      ref={ref}
+      className={`${gridClass} ${css.grid}`}
+      data-settled={isSettled || undefined}
+      data-dropping={(drag && !order) || undefined}
+      style={gridStyle(columns, gap, height)}
+    >
+      {drawn.map((item, number) => (
+        <div
+          key={item.key}
+          className={`${tileClass} ${css.slot}`}
+          style={tileStyle(item, places.get(item.key))}
+        >
+          <Tile
+            item={item}
+            wobble={0.7 + ((number * 0.618) % 1) * 0.3}
+            isHeld={item === held}
+            isLeaving={!items.includes(item)}
+            onKeyDown={(event) => keyboard.onKey(event, items.indexOf(item), nameOf(item))}
+            onRemoved={() => onChanged(leave(item))}
+            onGone={() => forget(item.key)}
+          />
+        </div>
+      ))}
+      {drag && held && (
+        <div ref={heldRef} inert className={css.held} style={{ width: drag.width, height: drag.height }}>
+          <CommonCard>{held.child}</CommonCard>
+        </div>
+      )}
+      {keyboard.announcement}
+    </div>
+  );
+}
+
+const nameOf = ({ label, key }: GridItem) => label ?? key;
+
+interface TileProps {
+  item: GridItem;
+  wobble: number;
+  isHeld: boolean;
+  isLeaving: boolean;
+  onKeyDown: KeyboardEventHandler;
+  onRemoved: () => void;
+  onGone: () => void;
+}
+
+function Tile({ item, wobble, isHeld, isLeaving, onKeyDown, onRemoved, onGone }: TileProps) {
+  const texts = useAppLocalizations();
+  const label = nameOf(item);
+  return (
+    <div
+      className={css.tile}
+      data-tile={item.key}
+      data-held={isHeld || undefined}
+      data-leaving={isLeaving || undefined}
+      style={{ '--wobble': `${0.69 * wobble}deg` } as CSSProperties}
+      role="group"
+      tabIndex={isLeaving ? undefined : 0}
+      aria-label={label}
+      aria-keyshortcuts={moveKeys}
+      onKeyDown={onKeyDown}
+      onAnimationEnd={(event) => isLeaving && event.target === event.currentTarget && onGone()}
+    >
+      <div inert className={css.content}>
+        {item.child}
+      </div>
+      {!isLeaving && (
+        <button
+          type="button"
+          className={css.remove}
+          aria-label={`${texts.remove} ${label}`}
+          onClick={onRemoved}
+        >
+          <Icon svg={closeIcon} size={16} />
+        </button>
+      )}
+    </div>
+  );
+}
+
+/** The first places are taken without gliding there. */
+function useSettled() {
+  const [isSettled, setSettled] = useState(false);
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => setSettled(true));
+    return () => cancelAnimationFrame(frame);
+  }, []);
+  return isSettled;
+}
+
+/** Tiles that the order does not name keep their index. */
+function inOrder(items: readonly GridItem[], order: readonly string[] | null): readonly GridItem[] {
+  if (!order) return items;
+  const named = order.flatMap((key) => items.find((item) => item.key === key) ?? []);
+  return items.reduce<GridItem[]>(
+    (all, item, index) => (named.includes(item) ? all : all.toSpliced(index, 0, item)),
+    named,
+  );
+}

@@ -1,0 +1,27 @@
+/** Moving an item of a list or grid with Alt and an arrow key. The new place is read aloud. */
+import { useState, type KeyboardEvent } from 'react';
+import css from './keyboard-move.module.css';
+
+const steps: Record<string, number> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
+
+/** For the attribute that tells screen readers of it. */
+export const moveKeys = 'Alt+ArrowUp Alt+ArrowDown';
+
+export function useKeyboardMove(count: number, move: (from: number, to: number) => void) {
+  const [text, setText] = useState('');
+  return {
+    onKey(event: KeyboardEvent, index: number, name: string) {
+      const to = index + (steps[event.key] ?? 0);
+      if (!event.altKey || to === index) return;
+      event.preventDefault();
+      if (to < 0 || to >= count) return;
+      move(index, to);
+      setText(`${name}, ${to + 1} / ${count}`);
+    },
+    announcement: (
+      <div role="status" className={css.announcement}>
+        {text}
+      </div>
+    ),
+  };
+}

@@ -1,0 +1,54 @@
+/** Settings rows that open something: a page that grows out of the row, a choice of options, a text to edit. */
+import { useRef, type ReactNode } from 'react';
+import { useShow } from '../../navigation/NavigatorView.tsx';
+import { useDialogs } from '../dialog/dialogs.tsx';
+import type { InputDialogProps } from '../dialog/InputDialog.tsx';
+import type { OptionsDialogProps } from '../dialog/OptionsDialog.tsx';
+import { ListItem, type RowProps } from './ListItem.tsx';
+
+interface OpenItemProps<T> extends RowProps {
+  trailing?: ReactNode;
+  page: ReactNode;
+  /** With what the page is closed with, if anything. */
+  onClosed?: (value: T | undefined) => void;
+}
+
+export function OpenItem<T>({ page, onClosed, ...row }: OpenItemProps<T>) {
+  const show = useShow();
+  const origin = useRef<HTMLDivElement>(null);
+  const open = async () =>
+    onClosed?.(await show<T>({ surface: 'page', content: page, origin: origin.current }));
+  return <ListItem {...row} ref={origin} onPressed={() => void open()} />;
+}
+
+interface OptionsItemProps<T> extends RowProps {
+  trailing?: ReactNode;
+  dialog: OptionsDialogProps<T>;
+  /** Not called when the dialog was dismissed. */
+  onChanged: (value: T) => void;
+}
+
+export function OptionsItem<T>({ dialog, onChanged, ...row }: OptionsItemProps<T>) {
+  const { choose } = useDialogs();
+  const open = async () => {
+    const choice = await choose(dialog);
+    if (choice) onChanged(choice.value);
+  };
+  return <ListItem {...row} onPressed={() => void open()} />;
+}
+
+interface InputItemProps extends RowProps {
+  trailing?: ReactNode;
+  dialog: InputDialogProps;
+  /** Not called when the dialog was dismissed. */
+  onChanged: (value: string) => void;
+}
+
+export function InputItem({ dialog, onChanged, ...row }: InputItemProps) {
+  const { ask } = useDialogs();
+  const open = async () => {
+    const text = await ask(dialog);
+    if (text !== undefined) onChanged(text);
+  };
+  return <ListItem {...row} onPressed={() => void open()} />;
+}

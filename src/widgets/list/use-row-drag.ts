@@ -1,0 +1,79 @@
+/** Dragging a row of a virtual list to another place. */
+import { useRef, useState, type RefObject } from 'react';
+import { flushSync } from 'react-dom';
+import type { VirtualizerHandle } from 'virtua';
+import { animate, curves } from '../../theme/motion.ts';
+import { useLongPressDrag, type DragPoint } from '../long-press.ts';
+
+interface RowDragOptions {
+  list: RefObject<HTMLElement | null>;
+  rows: RefObject<VirtualizerHandle | null>;
+  startMargin: number;
+  keys: readonly string[];
+  onMoved: ((from: number, to: number) => void) | undefined;
+}
+
+/** The row as it lies in the list, and where the finger took hold of it. */
+interface HeldRow {
+  element: HTMLElement;
+  key: string;
+  top: number;
+  height: number;
+  grip: number;
+  to: number;
+}
+
+/** Answers what is dragged, from where, and to where by now. The held row itself follows the finger. */
+export function useRowDrag({ list, rows, startMargin, keys, onMoved }: RowDragOptions) {
+  const held = useRef<HeldRow>(null);
+  const [drag, setDrag] = useState<{ key: string; to: number; height: number } | null>(null);
+
+  useLongPressDrag(list, {
+    onStart(point, target) {
+      const element = target.closest<HTMLElement>('[data-key]');
+      const key = element?.dataset.key;
+      if (!onMoved || held.current || !element || key === undefined) return false;
+      const index = keys.indexOf(key);
+      const top = rows.current!.getItemOffset(index);
+      const height = rows.current!.getItemSize(index);
+      const grip = point.y - element.getBoundingClientRect().top;
+      held.current = { element, key, top, height, grip, to: index };
+      setDrag({ key, to: index, height });
+      return true;
+    },
+    onMove(point: DragPoint) {
+      const { element, key, top, height, grip } = held.current!;
+      const y = point.y - list.current!.getBoundingClientRect().top - grip;
+      element.style.translate = `0 ${y - top}px`;
+      const to = rows.current!.findItemIndex(startMargin + Math.max(0, y + height / 2));
+      if (to === held.current!.to) return;
+      held.current!.to = to;
+      setDrag({ key, to, height });
+    },
+    onEnd: () => void drop(),
+  });
+
+  async function drop() {
+    const { element, key, top, height, to } = held.current!;
+    const from = keys.indexOf(key);
+    const { getItemOffset, getItemSize } = rows.current!;
+    const target = to > from ? getItemOffset(to) + getItemSize(to) - height : getItemOffset(to);
+    const start = element.style.translate;
+    element.style.translate = `0 ${target - top}px`;
+    await animate(
+      element,
+      { translate: [start, element.style.translate] },
+      { duration: 200, easing: curves.standard },
+    );
+    // In one step, so that no row is ever seen in its old place.
+    flushSync(() => {
+      setDrag(null);
+      if (from >= 0 && to !== from) onMoved?.(from, to);
+    });
+    element.style.translate = '';
+    held.current = null;
+  }
+
+  const from = drag ? keys.indexOf(drag.key) : -1;
+  return drag && from >= 0 ? { ...drag, from } : null;
+}

@@ -1,0 +1,88 @@
+/** Frame of what a sheet shows: header with close or back button, in the form of the sheet around it. */
+import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
+import { useState, type ReactNode, type UIEvent } from 'react';
+import { useRoute } from '../../navigation/NavigatorView.tsx';
+import { IconButton } from '../control/Button.tsx';
+import { controlNames } from '../control/control-names.ts';
+import { AppBar, BackButton } from './AppBar.tsx';
+import { CommonScaffold } from './CommonScaffold.tsx';
+import { useSheet } from './sheets.tsx';
+import { useDragToClose } from './drag-to-close.ts';
+import css from './AdaptiveSheetScaffold.module.css';
+
+interface AdaptiveSheetScaffoldProps {
+  title: string;
+  actions?: ReactNode;
+  /** In place of one step back. */
+  onBack?: () => void;
+  /** In a bottom sheet the content scrolls under the header; start it with `useSheet().contentOffset`. */
+  overlayHeader?: boolean;
+  children: ReactNode;
+}
+
+export function AdaptiveSheetScaffold(props: AdaptiveSheetScaffoldProps) {
+  const { overlayHeader = false, children } = props;
+  const { type } = useSheet();
+  const bar = useBar(props);
+  return type === 'bottomSheet' ? (
+    <BottomSheet bar={bar} overlayHeader={overlayHeader}>
+      {children}
+    </BottomSheet>
+  ) : (
+    <CommonScaffold appBar={bar}>{children}</CommonScaffold>
+  );
+}
+
+function useBar({ title, actions, onBack }: AdaptiveSheetScaffoldProps) {
+  const sheet = useSheet();
+  const isDeeper = useRoute()?.options.surface === 'page';
+  const type = sheet.type === 'bottomSheet' ? 'tonal' : 'plain';
+  const close = (
+    <IconButton
+      icon={closeIcon}
+      label={controlNames().close}
+      type={type}
+      isCompact
+      onPressed={() => sheet.close()}
+    />
+  );
+  const heading = <span id={useRoute()?.id}>{title}</span>;
+  if (isDeeper)
+    return (
+      <AppBar
+        isCentered
+        title={heading}
+        leading={<BackButton {...(onBack && { onPressed: onBack })} />}
+        actions={actions}
+      />
+    );
+  if (actions) return <AppBar isCentered title={heading} leading={close} actions={actions} />;
+  return <AppBar isCentered title={heading} leading={null} actions={close} />;
+}
+
+interface BottomSheetProps {
+  bar: ReactNode;
+  overlayHeader: boolean;
+  children: ReactNode;
+}
+
+function BottomSheet({ bar, overlayHeader, children }: BottomSheetProps) {
+  const [isScrolled, setIsScrolled] = useState(false);
+  const { close } = useSheet();
+  const drag = useDragToClose(close);
+  const follow = ({ target }: UIEvent) => setIsScrolled((target as Element).scrollTop > 6);
+  return (
+    <div
+      className={css.sheet}
+      data-overlay={overlayHeader || undefined}
+      data-scrolled={isScrolled || undefined}
+    >
+      <div className={css.header} {...drag}>
+        {bar}
+      </div>
+      <div className={css.body} onScrollCapture={overlayHeader ? follow : undefined}>
+        {children}
+      </div>
+    </div>
+  );
+}

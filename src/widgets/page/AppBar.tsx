@@ -1,0 +1,70 @@
+/** Title bar of a page: back button, title, actions. A search field can take the place of the title. */
+import backIcon from '@material-design-icons/svg/filled/arrow_back.svg?raw';
+import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
+import type { ReactNode } from 'react';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import { useNavigator, useRoute } from '../../navigation/NavigatorView.tsx';
+import { IconButton } from '../control/Button.tsx';
+import { controlNames } from '../control/control-names.ts';
+import css from './AppBar.module.css';
+
+interface AppBarProps {
+  title: ReactNode;
+  /** In place of the back button, which all but the home view have. */
+  leading?: ReactNode;
+  actions?: ReactNode;
+  isCentered?: boolean;
+}
+
+export function AppBar({ title, leading, actions, isCentered }: AppBarProps) {
+  const route = useRoute();
+  return (
+    <header className={css.bar} data-centered={isCentered || undefined}>
+      {leading === undefined ? route && <BackButton /> : leading}
+      <h1 className={css.title}>{title}</h1>
+      <div className={css.actions}>{actions}</div>
+    </header>
+  );
+}
+
+/** One step back, as the phone's own back button. */
+export function BackButton({ onPressed }: { onPressed?: () => void }) {
+  const navigator = useNavigator();
+  return (
+    <IconButton
+      icon={backIcon}
+      label={controlNames().back}
+      onPressed={onPressed ?? (() => void navigator.back())}
+    />
+  );
+}
+
+interface SearchBarProps {
+  text: string;
+  onChanged: (text: string) => void;
+  onClear: () => void;
+  onExit: () => void;
+}
+
+export function SearchBar({ text, onChanged, onClear, onExit }: SearchBarProps) {
+  const texts = useAppLocalizations();
+  return (
+    <search className={css.bar} data-search>
+      <BackButton onPressed={onExit} />
+      <input
+        className={css.title}
+        type="text"
+        inputMode="search"
+        enterKeyHint="search"
+        autoFocus
+        aria-label={texts.search}
+        placeholder={texts.search}
+        value={text}
+        onChange={(event) => onChanged(event.currentTarget.value)}
+      />
+      <div className={css.actions}>
+        <IconButton icon={closeIcon} label={controlNames().close} onPressed={onClear} />
+      </div>
+    </search>
+  );
+}

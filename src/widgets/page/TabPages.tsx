@@ -1,0 +1,130 @@
+/** Tabs over pages that are swiped. Only the shown page and its neighbours are drawn. */
+import {
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react';
+import css from './TabPages.module.css';
+
+interface TabPage {
+  id: string;
+  title: string;
+}
+
+interface TabPagesProps<T extends TabPage> {
+  tabs: readonly T[];
+  /** Id of the shown page. */
+  value: string | undefined;
+  onChanged: (id: string) => void;
+  /** Stands at the end of the strip while the tabs do not fit. */
+  more?: ReactNode;
+  children: (tab: T) => ReactNode;
+}
+
+export function TabPages<T extends TabPage>({ tabs, value, onChanged, more, children }: TabPagesProps<T>) {
+  const id = useId();
+  const shown = Math.max(
+    0,
+    tabs.findIndex((tab) => tab.id === value),
+  );
+  const strip = useRef<HTMLDivElement>(null);
+  const hasMore = useOverflow(strip, tabs);
+  const { pages, settle } = useSwiping(shown, (index) => tabs[index] && onChanged(tabs[index].id));
+  useLayoutEffect(() => {
+    const tab = strip.current!.children[shown] as HTMLElement | undefined;
+    if (tab) strip.current!.scrollTo({ left: tab.offsetLeft - 48, behavior: 'smooth' });
+  }, [shown]);
+  return (
+    <div className={css.view}>
+      <div className={css.top} data-more={hasMore || undefined}>
+        <div ref={strip} className={css.strip} role="tablist" onKeyDown={moveFocus}>
+          {tabs.map((tab, index) => (
+            <button
+              key={tab.id}
+              type="button"
+              role="tab"
+              id={`${id}-${index}`}
+              className={css.tab}
+              aria-selected={index === shown}
+              tabIndex={index === shown ? 0 : -1}
+              onClick={() => onChanged(tab.id)}
+            >
+              {tab.title}
+            </button>
+          ))}
+        </div>
+        {hasMore && more && <div className={css.more}>{more}</div>}
+      </div>
+      <div ref={pages} className={css.pages} onScrollEnd={settle}>
+        {tabs.map((tab, index) => (
+          <div
+            key={tab.id}
+            className={css.page}
+            role="tabpanel"
+            aria-labelledby={`${id}-${index}`}
+            inert={index !== shown}
+          >
+            {Math.abs(index - shown) <= 1 && children(tab)}
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** Scrolls to the shown page, and reports the page that a swipe ended on. */
+function useSwiping(shown: number, onSwiped: (index: number) => void) {
+  const pages = useRef<HTMLDivElement>(null);
+  const isFirst = useRef(true);
+  useLayoutEffect(() => {
+    const element = pages.current!;
+    const left = shown * element.clientWidth;
+    const isNear = Math.abs(element.scrollLeft - left) <= element.clientWidth;
+    element.scrollTo({ left, behavior: isFirst.current || !isNear ? 'instant' : 'smooth' });
+    isFirst.current = false;
+  }, [shown]);
+  useEffect(() => {
+    const element = pages.current!;
+    const latest = { width: element.clientWidth };
+    const observer = new ResizeObserver(() => {
+      if (latest.width === element.clientWidth) return;
+      element.scrollLeft = Math.round(element.scrollLeft / latest.width) * element.clientWidth;
+      latest.width = element.clientWidth;
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  const settle = (event: { target: EventTarget }) => {
+    const element = pages.current!;
+    if (event.target !== element) return;
+    const index = Math.round(element.scrollLeft / element.clientWidth);
+    if (index !== shown) onSwiped(index);
+  };
+  return { pages, settle };
+}
+
+function useOverflow(element: { current: HTMLElement | null }, content: unknown) {
+  const [isOver, setIsOver] = useState(false);
+  useLayoutEffect(() => {
+    const list = element.current!;
+    const measure = () => setIsOver(list.scrollWidth > list.clientWidth);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(list);
+    return () => observer.disconnect();
+  }, [element, content]);
+  return isOver;
+}
+
+function moveFocus(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+  if (!step) return;
+  const tabs = [...event.currentTarget.children] as HTMLElement[];
+  const next = tabs[tabs.indexOf(event.target as HTMLElement) + step];
+  next?.focus();
+  next?.click();
+}

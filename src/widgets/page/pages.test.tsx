@@ -1,0 +1,181 @@
+import { useState, type ReactNode } from 'react';
+import { expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { page, userEvent } from 'vitest/browser';
+import { NavigatorView, useShow } from '../../navigation/NavigatorView.tsx';
+import { MessageDialogs } from '../dialog/MessageDialogs.tsx';
+import { ListItem } from '../list/ListItem.tsx';
+import { AdaptiveSheetScaffold } from './AdaptiveSheetScaffold.tsx';
+import { CommonScaffold, useScaffold } from './CommonScaffold.tsx';
+import { ListInputPage, MapInputPage } from './ListInputPage.tsx';
+import { SheetPages, useSheet, useShowSheet } from './sheets.tsx';
+import { TabPages } from './TabPages.tsx';
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+function Adder() {
+  const scaffold = useScaffold();
+  return <button onClick={() => scaffold!.addKeyword('tcp')}>Add keyword</button>;
+}
+
+test('search mode: typing reports, the cross clears and then leaves, back leaves', async () => {
+  const onSearch = vi.fn();
+  const onKeywords = vi.fn();
+  await render(
+    <NavigatorView>
+      <CommonScaffold title="Requests" searchState={{ onSearch }} onKeywordsUpdate={onKeywords}>
+        <Adder />
+      </CommonScaffold>
+    </NavigatorView>,
+  );
+  const field = page.getByRole('textbox', { name: 'Search' });
+  await button('Search').click();
+  await field.fill('abc');
+  await button('Close').click();
+  await expect.element(field).toHaveValue('');
+  await button('Close').click();
+  await expect.element(page.getByRole('heading', { name: 'Requests' })).toBeVisible();
+  expect(onSearch.mock.calls).toEqual([['abc'], ['']]);
+
+  await button('Search').click();
+  await field.fill('x');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('heading', { name: 'Requests' })).toBeVisible();
+  expect(onSearch).toHaveBeenLastCalledWith('');
+
+  await button('Add keyword').click();
+  await button('Add keyword').click();
+  await button('Delete: tcp').click();
+  expect(onKeywords.mock.calls).toEqual([[[]], [['tcp']], [[]]]);
+});
+
+/** A button that opens a page or sheet, and beside it the answer. */
+function Opening({ open, children }: { open: 'page' | 'sheet'; children: ReactNode }) {
+  const show = useShow();
+  const showSheet = useShowSheet();
+  const [answer, setAnswer] = useState('nothing yet');
+  const answered = () =>
+    open === 'page' ? show({ surface: 'page', content: children }) : showSheet(children);
+  const text = (given: unknown) => JSON.stringify(given instanceof Map ? [...given] : given) ?? 'dismissed';
+  return (
+    <>
+      <button onClick={() => void answered().then((given) => setAnswer(text(given)))}>Open</button>
+      <output>{answer}</output>
+      <MessageDialogs />
+    </>
+  );
+}
+
+const opened = async (open: 'page' | 'sheet', content: ReactNode) => {
+  await render(
+    <NavigatorView>
+      <Opening open={open}>{content}</Opening>
+    </NavigatorView>,
+  );
+  await button('Open').click();
+};
+
+function Group() {
+  const show = useShow();
+  return (
+    <AdaptiveSheetScaffold title="Group">
+      <ListItem title="Members" onPressed={() => void show({ surface: 'page', content: <Members /> })} />
+    </AdaptiveSheetScaffold>
+  );
+}
+
+function Members() {
+  const { close } = useSheet();
+  return (
+    <AdaptiveSheetScaffold title="Members of the group">
+      <ListItem title="Pick the first" onPressed={() => close('first')} />
+    </AdaptiveSheetScaffold>
+  );
+}
+
+test.each([
+  { width: 400, surface: 'bottomSheet' },
+  { width: 601, surface: 'sideSheet' },
+])('a sheet with pages, $width wide', async ({ width, surface }) => {
+  await page.viewport(width, 800);
+  const content = (
+    <SheetPages>
+      <Group />
+    </SheetPages>
+  );
+  await opened('sheet', content);
+  expect(document.querySelector(`[data-surface=${surface}]`)).not.toBeNull();
+  const deeper = page.getByRole('heading', { name: 'Members of the group' });
+  await button('Members').click();
+  await expect.element(deeper).toBeVisible();
+  await button('Back').click();
+  await expect.element(deeper).not.toBeInTheDocument();
+  await button('Members').click();
+  await button('Pick the first').click();
+  await expect.element(page.getByRole('status').first()).toHaveTextContent('"first"');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  await page.viewport(400, 800);
+});
+
+test('a list is edited and handed over when going back', async () => {
+  await opened('page', <ListInputPage title="Servers" items={['one', 'two']} />);
+  const field = page.getByRole('textbox', { name: 'Value' });
+  await button('Add').click();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('Value cannot be empty')).toBeVisible();
+  await field.fill('two');
+  await expect.element(page.getByText('Current Value already exists')).toBeVisible();
+  await field.fill('three');
+  await button('Confirm').click();
+  await expect.element(page.getByText('three')).toBeVisible();
+  await expect.element(button('Reset')).toBeVisible();
+
+  await page.getByRole('checkbox').first().click();
+  await button('Select all').click();
+  await expect.element(page.getByRole('checkbox').nth(2)).toBeChecked();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('checkbox').nth(2)).not.toBeChecked();
+  await page.getByRole('checkbox').first().click();
+  await button('Delete').click();
+  await button('Back').click();
+  await expect.element(page.getByRole('status').first()).toHaveTextContent('["two","three"]');
+});
+
+test('a map is reset only after the question', async () => {
+  await opened('page', <MapInputPage title="Hosts" map={new Map([['a.org', '192.0.2.1']])} />);
+  await page.getByRole('button', { name: 'a.org' }).click();
+  await page.getByRole('textbox', { name: 'Value' }).fill('192.0.2.2');
+  await button('Confirm').click();
+  await button('Reset').click();
+  await button('Confirm').click();
+  await expect.element(page.getByText('192.0.2.1')).toBeVisible();
+  await expect.element(button('Reset')).not.toBeInTheDocument();
+  await button('Back').click();
+  await expect.element(page.getByRole('status').first()).toHaveTextContent('[["a.org","192.0.2.1"]]');
+});
+
+function Tabs() {
+  const [tab, setTab] = useState('b');
+  const tabs = ['a', 'b', 'c', 'd'].map((id) => ({ id, title: `Tab ${id}` }));
+  return (
+    <TabPages tabs={tabs} value={tab} onChanged={setTab}>
+      {({ id }) => <p>Page {id}</p>}
+    </TabPages>
+  );
+}
+
+test('tabs follow a swipe, and only near pages are drawn', async () => {
+  await render(
+    <NavigatorView>
+      <Tabs />
+    </NavigatorView>,
+  );
+  await expect.element(page.getByText('Page b')).toBeInViewport();
+  expect(page.getByText('Page d').query()).toBeNull();
+  const pages = page.getByText('Page b').element().closest('[role=tabpanel]')!.parentElement!;
+  pages.scrollBy({ left: pages.clientWidth });
+  await expect.element(page.getByRole('tab', { name: 'Tab c' })).toHaveAttribute('aria-selected', 'true');
+  await expect.element(page.getByText('Page d')).toBeInTheDocument();
+  await page.getByRole('tab', { name: 'Tab a' }).click();
+  await expect.element(page.getByText('Page a')).toBeInViewport();
+});

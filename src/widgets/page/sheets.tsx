@@ -1,0 +1,67 @@
+/** Opens a sheet from below on a phone and from the side on a wide screen. A sheet can hold pages of its own. */
+import { createContext, useCallback, useContext, type ReactNode } from 'react';
+import { NavigatorView, useRoute, useShow } from '../../navigation/NavigatorView.tsx';
+import type { Route } from '../../navigation/navigator.ts';
+import { isMobileView } from '../../navigation/transitions.ts';
+import css from './sheets.module.css';
+
+interface SheetOptions {
+  /** Of a side sheet; 360 unless given. `Infinity` lets it cover the page. */
+  maxWidth?: number;
+  /** A bottom sheet that may take the whole height. */
+  isScrollControlled?: boolean;
+  /** On a phone: a page in place of a bottom sheet. */
+  isPage?: boolean;
+  /** A page on wide screens too. */
+  forceFullScreen?: boolean;
+}
+
+/** Resolves with the value that the sheet is closed with. */
+export function useShowSheet() {
+  const show = useShow();
+  return useCallback(
+    <T,>(content: ReactNode, options: SheetOptions = {}) => {
+      const { maxWidth, isScrollControlled, isPage, forceFullScreen } = options;
+      const small = isPage ? 'page' : 'bottomSheet';
+      const surface = forceFullScreen ? 'page' : isMobileView() ? small : 'sideSheet';
+      const width = surface === 'sideSheet' ? maxWidth : undefined;
+      return show<T>({
+        surface,
+        content: <SheetContent>{content}</SheetContent>,
+        maxWidth: width === Infinity ? Number.MAX_SAFE_INTEGER : width,
+        isTall: isScrollControlled,
+      });
+    },
+    [show],
+  );
+}
+
+const SheetRoute = createContext<Route | undefined>(undefined);
+
+function SheetContent({ children }: { children: ReactNode }) {
+  return <SheetRoute value={useRoute()}>{children}</SheetRoute>;
+}
+
+export type SheetType = 'bottomSheet' | 'sideSheet' | 'page';
+
+/** The sheet around the component, or its page when there is none. `close` closes the whole sheet from any depth. */
+export function useSheet(): { type: SheetType; close: (value?: unknown) => void; contentOffset: number } {
+  const page = useRoute();
+  const sheet = useContext(SheetRoute);
+  const surface = sheet?.options.surface;
+  const type = surface === 'bottomSheet' || surface === 'sideSheet' ? surface : 'page';
+  return {
+    type,
+    close: (value) => (sheet ?? page)?.close(value),
+    contentOffset: type === 'bottomSheet' ? 68 : 10,
+  };
+}
+
+/** Put it around a sheet's content, and the pages that the content opens stay inside the sheet. */
+export function SheetPages({ children }: { children: ReactNode }) {
+  return (
+    <div className={css.pages}>
+      <NavigatorView>{children}</NavigatorView>
+    </div>
+  );
+}

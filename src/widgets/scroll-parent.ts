@@ -1,0 +1,6 @@
+/** The element that scrolls what is given, if there is one. */
+export function scrollParent(element: Element): HTMLElement | null {
+  for (let parent = element.parentElement; parent; parent = parent.parentElement)
+    if (/auto|scroll/.test(getComputedStyle(parent).overflowY)) return parent;
+  return null;
+}

@@ -1,0 +1,47 @@
+/** Used and total traffic of a subscription, when it ends and when it was last updated. */
+import { useEffect, useReducer } from 'react';
+import { fromSeconds, type DateTime } from '../../../values/time.ts';
+import { formatDate } from '../../common/display-text.ts';
+import { relativeTimeText } from '../../l10n/relative-time.ts';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import type { SubscriptionInfo } from '../../models/profile.ts';
+import { trafficText } from '../../models/traffic.ts';
+import { ProgressBar } from './CommonCircleLoading.tsx';
+import css from './SubscriptionInfoView.module.css';
+
+/** Nothing for a profile without limits. */
+export function SubscriptionInfoView({ info }: { info: SubscriptionInfo | null }) {
+  const { infiniteTime, trafficUsage } = useAppLocalizations();
+  if (!info || info.total === 0n) return null;
+  const used = info.upload + info.download;
+  // Providers report more used than there is, and dates beyond the calendar.
+  const end = info.expire === 0n ? '' : formatDate(fromSeconds(Number(info.expire)));
+  return (
+    <div className={css.subscription}>
+      <ProgressBar label={trafficUsage} value={Math.min(1, Math.max(0, Number(used) / Number(info.total)))} />
+      <p className={css.usage}>
+        {trafficText(used)} / {trafficText(info.total)} · {end || infiniteTime}
+      </p>
+    </div>
+  );
+}
+
+/** How long ago that was; it stays right while it is shown. */
+export function LastUpdateTimeText({ time }: { time: DateTime | null }) {
+  const texts = useAppLocalizations();
+  useEveryMinute();
+  return time && relativeTimeText(time, texts);
+}
+
+/** Draws the component again each minute, and at once when the page comes back into view. */
+function useEveryMinute() {
+  const [, refresh] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    const timer = setInterval(refresh, 60_000);
+    document.addEventListener('visibilitychange', refresh);
+    return () => {
+      clearInterval(timer);
+      document.removeEventListener('visibilitychange', refresh);
+    };
+  }, []);
+}
