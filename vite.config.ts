@@ -52,7 +52,10 @@ export default defineConfig({
             commands: { startHost: startHostFor, stopHost },
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath, args } }),
+            provider: playwright({
+              launchOptions: { executablePath, args },
+              contextOptions: { reducedMotion: 'reduce' },
+            }),
             viewport: { width: 400, height: 800 },
             instances: [{ browser: 'chromium' }],
           },

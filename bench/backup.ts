@@ -1,4 +1,6 @@
 /** Memory of the page while it makes a backup of 200 profiles with 100 MB. */
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { bridge } from '../bridge/client.ts';
 import { connectHost } from '../e2e/start-host.ts';
 import { randomFrom } from '../e2e/random.ts';
@@ -35,16 +37,18 @@ async function storeProfiles(): Promise<void> {
   }
 }
 
-/** How far the process grows beyond its size before, what is not yet collected included. */
+/** The most that the work adds to the memory in use, with what is not yet collected. */
 async function highestMemory(work: () => Promise<unknown>): Promise<number> {
-  const size = () => process.memoryUsage.rss();
-  const before = size();
+  setFlagsFromString('--expose-gc');
+  (runInNewContext('gc') as () => void)();
+  const used = () => {
+    const { heapUsed, external } = process.memoryUsage();
+    return heapUsed + external;
+  };
+  const before = used();
   let most = before;
-  const m0 = process.memoryUsage(); let live = 0;
-  const timer = setInterval(() => { most = Math.max(most, size()); const m = process.memoryUsage(); live = Math.max(live, m.heapUsed + m.external - m0.heapUsed - m0.external); }, 5);
-  const t = performance.now();
+  const timer = setInterval(() => (most = Math.max(most, used())), 2);
   await work();
   clearInterval(timer);
-  console.log({ live: live / 1e6, ms: performance.now() - t, max: process.resourceUsage().maxRSS / 1024, before: before / 1e6 });
   return (most - before) / 1024 ** 2;
 }

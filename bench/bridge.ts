@@ -2,6 +2,7 @@
 import { WebSocket, WebSocketServer } from 'ws';
 import type { AddressInfo } from 'node:net';
 import { bridge } from '../bridge/client.ts';
+import { Statement } from '../bridge/contract.ts';
 import { connectHost } from '../e2e/start-host.ts';
 import { compare, type Figure } from './figure.ts';
 
@@ -11,8 +12,7 @@ export async function bridgeFigures(): Promise<Figure[]> {
   try {
     const text = 'Lumvane 🇭🇰 '.repeat(330_000).slice(0, 5_000_000);
     const small = JSON.stringify({ id: 1, call: 'phone.takeLink', args: [] });
-    await bridge.call('file.write', 'large', text);
-    const one = await compare(300, {
+    const one = await compare(2000, {
       bridge: () => bridge.call('phone.takeLink'),
       echo: () => echo.send(small),
     });
@@ -21,8 +21,8 @@ export async function bridgeFigures(): Promise<Figure[]> {
       echo: () => Promise.all(Array.from({ length: 1000 }, () => echo.send(small))),
     });
     const large = await compare(9, {
-      // To the host and back, without a disk in between.
-      bridge: () => bridge.call('channel.invoke', 'echo', 'echo', text).catch(() => {}),
+      // The database hands back what it was given, without a disk in between.
+      bridge: () => bridge.call('sql.run', 'echo.sqlite', [Statement({ sql: 'SELECT ?', values: [text] })]),
       echo: () => echo.send(text),
     });
     return [
@@ -46,10 +46,8 @@ async function startEcho() {
   const socket = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
   await new Promise((resolve) => socket.once('open', resolve));
   const waiting: (() => void)[] = [];
-  socket.on('message', (data: Buffer) => {
-    data.toString();
-    waiting.shift()?.();
-  });
+  // As the bridge hears its answers, and as a browser offers them.
+  socket.onmessage = () => waiting.shift()?.();
   return {
     send: (text: string) =>
       new Promise<void>((resolve) => {

@@ -16,16 +16,22 @@ export async function databaseFigures(): Promise<Figure[]> {
   const profile = newProfile();
   await profilesDao.put(profile);
   const rules = Array.from({ length: 20000 }, (_, i) =>
-    Rule({ id: snowflake.nextId(), ruleAction: 'DOMAIN_SUFFIX', content: `host${i}.example.org`, ruleTarget: 'Proxy' }),
+    Rule({
+      id: snowflake.nextId(),
+      ruleAction: 'DOMAIN_SUFFIX',
+      content: `host${i}.example.org`,
+      ruleTarget: 'Proxy',
+    }),
   );
   await setProfileCustomData(profile.id, [], rules);
   const r = await compare(9, {
     write: () => setProfileCustomData(profile.id, [], rules),
-    fresh: async () => { await setProfileCustomData(profile.id, [], []); },
+    fresh: async () => {
+      await setProfileCustomData(profile.id, [], []);
+    },
     read: () => rulesDao.customRules(profile.id),
   });
   console.log(r);
   await host.stop();
   return [];
 }
-

@@ -143,8 +143,11 @@ class HostConnection {
     };
   }
 
+  /** For good: calls under way are never answered, as after the page itself is closed. */
   close(): void {
     this.#state = 'replaced';
+    this.#waiting.clear();
+    this.#unsent = [];
     this.#socket?.close();
   }
 

@@ -53,14 +53,17 @@ function toWire(value: unknown, append: (bytes: Uint8Array) => number[]): unknow
 }
 
 function objectToWire(value: object, append: (bytes: Uint8Array) => number[]): object {
-  let hasChanged = false;
-  const entries = Object.entries(value).map(([key, part]): [string, unknown] => {
-    const wire = toWire(part, append);
+  const parts = value as Readonly<Record<string, unknown>>;
+  const keys = Object.keys(value);
+  let copy: [string, unknown][] | undefined;
+  for (const [i, key] of keys.entries()) {
+    const wire = toWire(parts[key], append);
     const name = key.startsWith('$') ? `$${key}` : key;
-    hasChanged ||= wire !== part || name !== key;
-    return [name, wire];
-  });
-  return hasChanged ? Object.fromEntries(entries) : value;
+    if (wire !== parts[key] || name !== key)
+      copy ??= keys.slice(0, i).map((before) => [before, parts[before]]);
+    copy?.push([name, wire]);
+  }
+  return copy ? Object.fromEntries(copy) : value;
 }
 
 export function decode(frame: string | Uint8Array): unknown {

@@ -158,6 +158,8 @@ export type Args<C extends CallName> = Given<Received<C>, Calls[C]['args']>;
 export type Answer<C extends CallName> = Exclude<Calls[C]['answer'], undefined>;
 export type Part<C extends CallName> = NonNullable<Calls[C]['part']>;
 export type StreamName = { [C in CallName]: [Part<C>] extends [never] ? never : C }[CallName];
+/** The calls that answer in parts. */
+export const streamed: Readonly<Record<StreamName, true>> = { 'http.fetch': true };
 
 /** What the host tells the page as it serves it. */
 export interface HostFacts {

@@ -100,7 +100,7 @@ export function Gallery(initial: Partial<View>) {
               />
             </div>
           </header>
-          <main className={css.content}>
+          <main className={css.content} tabIndex={0}>
             <Topic key={topic} />
           </main>
         </div>

@@ -1,13 +1,14 @@
 /** One WebSocket of a page or worker: reads its calls, checks their arguments, runs them and sends the answers. */
 import type { WebSocket } from 'ws';
 import { decode, encode } from '../bridge/codec.ts';
-import { BridgeError, calls, type CallName } from '../bridge/contract.ts';
+import { BridgeError, calls, streamed, type CallName } from '../bridge/contract.ts';
 import { bridgeError, type Handlers } from './handlers.ts';
 
 /** Parts of one streamed answer that may be on their way before the caller has read the first of them. */
 const partsAhead = 16;
 
-interface Running {
+/** A streamed answer under way. */
+interface Stream {
   stop: AbortController;
   /** Parts that may still be sent. */
   credit: number;
@@ -15,7 +16,7 @@ interface Running {
 }
 
 export function serveConnection(socket: WebSocket, handlers: Handlers): void {
-  const running = new Map<number, Running>();
+  const streams = new Map<number, Stream>();
   const send = (message: object) => {
     if (socket.readyState === socket.OPEN) socket.send(encode(message));
   };
@@ -23,43 +24,49 @@ export function serveConnection(socket: WebSocket, handlers: Handlers): void {
   socket.on('message', (data: Buffer, isBinary) => {
     const message = read(isBinary ? data : data.toString());
     if (!message) return socket.close(1007, 'Not a message of this bridge');
-    const { id } = message;
-    const known = running.get(id);
-    if (message.cancel) known?.stop.abort();
-    else if (message.more && known) {
-      known.credit += message.more;
-      known.wake();
-    } else if (message.call !== undefined && !known) void run(id, message.call, message.args);
+    const { id, call } = message;
+    const stream = streams.get(id);
+    if (call !== undefined) void run(id, call, message.args);
+    else if (message.cancel) stream?.stop.abort();
+    else if (message.more && stream) {
+      stream.credit += message.more;
+      stream.wake();
+    }
   });
   socket.on('close', () => {
-    for (const call of running.values()) call.stop.abort();
+    for (const { stop } of streams.values()) stop.abort();
   });
   // The close event follows.
   socket.on('error', () => {});
 
   async function run(id: number, name: string, args: unknown): Promise<void> {
-    const call: Running = { stop: new AbortController(), credit: partsAhead, wake: () => {} };
-    const { signal } = call.stop;
-    signal.addEventListener('abort', () => call.wake());
-    running.set(id, call);
     try {
+      const checked = checkedArguments(name, args);
       const handler = handlers[name as CallName] as (...args: unknown[]) => unknown;
-      const result = handler(...checkedArguments(name, args), signal);
-      if (isStream(result)) {
-        for await (const part of result) {
-          while (call.credit <= 0 && !signal.aborted)
-            await new Promise<void>((resolve) => (call.wake = resolve));
-          if (signal.aborted) break;
-          call.credit--;
-          send({ id, part });
-        }
-        send({ id, ok: null });
-      } else send({ id, ok: (await result) ?? null });
+      const ok = name in streamed ? await sendParts(id, handler, checked) : await handler(...checked);
+      send({ id, ok: ok ?? null });
     } catch (error) {
       const { code, message } = bridgeError(error);
       send({ id, error: { code, message } });
+    }
+  }
+
+  /** Sends no faster than the caller reads. */
+  async function sendParts(id: number, handler: (...args: unknown[]) => unknown, args: unknown[]) {
+    const stream: Stream = { stop: new AbortController(), credit: partsAhead, wake: () => {} };
+    const { signal } = stream.stop;
+    signal.addEventListener('abort', () => stream.wake());
+    streams.set(id, stream);
+    try {
+      for await (const part of handler(...args, signal) as AsyncIterable<unknown>) {
+        while (stream.credit <= 0 && !signal.aborted)
+          await new Promise<void>((resolve) => (stream.wake = resolve));
+        if (signal.aborted) return;
+        stream.credit--;
+        send({ id, part });
+      }
     } finally {
-      running.delete(id);
+      streams.delete(id);
     }
   }
 }
@@ -96,6 +103,3 @@ function checkedArguments(name: string, args: unknown): unknown[] {
     }
   });
 }
-
-const isStream = (value: unknown): value is AsyncIterable<unknown> =>
-  typeof value === 'object' && value !== null && Symbol.asyncIterator in value;

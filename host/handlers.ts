@@ -11,11 +11,11 @@ import {
 } from '../bridge/contract.ts';
 import type { PhoneFile } from './phone/phone-file.ts';
 
-/** The signal is aborted when the caller no longer wants the answer. */
+/** A streamed answer gets a signal, which is aborted when the caller no longer wants the rest. */
 export type Handlers = {
-  [C in CallName]: (
-    ...args: [...Received<C>, AbortSignal]
-  ) => C extends StreamName ? AsyncIterable<Part<C>> : Answer<C> | Promise<Answer<C>>;
+  [C in CallName]: C extends StreamName
+    ? (...args: [...Received<C>, AbortSignal]) => AsyncIterable<Part<C>>
+    : (...args: Received<C>) => Answer<C> | Promise<Answer<C>>;
 };
 
 /** What every service knows of the pretended phone it belongs to. */

@@ -22,7 +22,7 @@ const updatePause = 20 * 60 * 1000;
 
 /** Answers the function that ends what goes on afterwards. */
 export function startApplication(store: Store): () => void {
-  const stops: (() => void)[] = [];
+  const stops = [logFaults()];
   let isOver = false;
   const keep = (stop: () => void) => (isOver ? stop() : void stops.push(stop));
   void run(store, keep);
@@ -65,6 +65,20 @@ async function hasAgreed(store: Store): Promise<boolean> {
   if (!(await showDisclaimer())) return false;
   store.set(appSettingProvider, (setting) => ({ ...setting, disclaimerAccepted: true }));
   return true;
+}
+
+/** The one place for faults that nobody expected. */
+function logFaults(): () => void {
+  const log = (event: ErrorEvent | PromiseRejectionEvent) => {
+    const fault: unknown = 'reason' in event ? event.reason : event.error;
+    commonPrint.log(`exception: ${String(fault)}`, 'warning');
+  };
+  addEventListener('error', log);
+  addEventListener('unhandledrejection', log);
+  return () => {
+    removeEventListener('error', log);
+    removeEventListener('unhandledrejection', log);
+  };
 }
 
 /** Each pass begins a while after the last one has ended. */

@@ -158,10 +158,12 @@ export const set = <T>(item: Core<T>) =>
 export const map = <T>(item: Core<T>) =>
   kind<ReadonlyMap<string, T>>({
     fits: isObject,
-    read: (json) =>
-      isObject(json)
-        ? new Map(Object.entries(json).map(([key, each]) => [key, item.read(each)]))
-        : fail('an object', json),
+    read(json) {
+      if (!isObject(json)) fail('an object', json);
+      const read = new Map<string, T>();
+      for (const key of Object.keys(json)) read.set(key, item.read(json[key]));
+      return read;
+    },
     write: (value) => Object.fromEntries(Array.from(value, ([key, each]) => [key, item.write(each)])),
     text: (value) => `{${Array.from(value, ([key, each]) => `${key}: ${item.text(each)}`).join(', ')}}`,
   });

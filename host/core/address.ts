@@ -24,10 +24,10 @@ function bits(address: string): string {
 
 /** Finds what is stored for the ranges that an address lies in; takes equally long for any number of ranges. */
 export class RangeTable<T> {
-  readonly #byPrefix = new Map<string, T>();
+  readonly #byPrefix = new Map<string, T[]>();
   readonly #lengths = new Set<number>();
 
-  /** The first value for a range stays. Throws for a text that is no range. */
+  /** Throws for a text that is no range. */
   add(range: string, value: T): void {
     const [address = '', length] = range.split('/');
     if (!isIP(address) || (length !== undefined && !/^\d{1,3}$/.test(length)))
@@ -35,16 +35,17 @@ export class RangeTable<T> {
     const all = bits(address);
     const prefix = all.slice(0, length === undefined ? all.length : Number(length) + 1);
     this.#lengths.add(prefix.length);
-    if (!this.#byPrefix.has(prefix)) this.#byPrefix.set(prefix, value);
+    const known = this.#byPrefix.get(prefix);
+    if (known) known.push(value);
+    else this.#byPrefix.set(prefix, [value]);
   }
 
   find(address: string): T[] {
+    if (this.#lengths.size === 0) return [];
     const all = bits(address);
     const found: T[] = [];
-    for (const length of this.#lengths) {
-      const value = this.#byPrefix.get(all.slice(0, length));
-      if (value !== undefined && length <= all.length) found.push(value);
-    }
+    for (const length of this.#lengths)
+      if (length <= all.length) found.push(...(this.#byPrefix.get(all.slice(0, length)) ?? []));
     return found;
   }
 }

@@ -7,8 +7,8 @@ import { connectThrough } from './outbound.ts';
 import type { Proxies, Way } from './proxies.ts';
 import { endpointText, Refused, type ClientRequest } from './request.ts';
 import type { Resolver } from './resolver.ts';
-import type { Subject } from './rule-tables.ts';
-import type { RuleList } from './rules.ts';
+
+import type { RuleList, Subject } from './rules.ts';
 import type { TrackerInfo, Traffic } from './traffic.ts';
 
 export interface Routes {

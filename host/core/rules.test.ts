@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { readRule } from './rule-line.ts';
 import { readRuleSet } from './rule-set.ts';
-import type { Subject } from './rule-tables.ts';
-import { RuleList, type Sources } from './rules.ts';
+
+import { RuleList, type Sources, type Subject } from './rules.ts';
 
 const sets: Readonly<Record<string, readonly [behavior: string, lines: string[]]>> = {
   names: ['domain', ['+.all.test', '.below.test', 'one.test', '*.star.test']],

@@ -1,114 +1,163 @@
 /** The rule list: finds the first rule that a request meets. */
-import { isPrivate } from './address.ts';
+import { isPrivate, RangeTable } from './address.ts';
+import { NameTable } from './name-table.ts';
+import type { ClientRequest } from './request.ts';
 import { conditionsIn, type Rule } from './rule-line.ts';
-import { addressFor, needsLookup, tableFor, type Step, type Subject } from './rule-tables.ts';
+
+export interface Subject extends ClientRequest {
+  /** The target's address; undefined while nobody has looked it up, null when it has none. */
+  address: string | null | undefined;
+}
 
 /** What rules ask for outside of the request. */
 export interface Sources {
-  countryOf: (address: string) => string | null;
+  countryOf(this: void, address: string): string | null;
   /** The content of a rule provider; null while it has none. */
-  ruleSet: (name: string) => RuleList | null;
+  ruleSet(this: void, name: string): RuleList | null;
 }
 
+interface Placed {
+  place: number;
+  rule: Rule;
+}
+
+interface Condition {
+  test: (subject: Subject) => boolean;
+  /** Whether the target's address must be known before. */
+  needsAddress: () => boolean;
+}
+
+/** Rules on names and on addresses lie in tables: ten thousand of them take as long as a few. */
 export class RuleList {
-  readonly #steps: Step[] = [];
   readonly size: number;
+  readonly #names = new NameTable<Placed>();
+  readonly #targets = new RangeTable<Placed>();
+  readonly #sources = new RangeTable<Placed>();
+  /** All others in their order, and the first place at which a rule on addresses needs a lookup. */
+  readonly #others: (Placed & Condition)[] = [];
+  #asksForAddress = false;
 
   /** Rules that cannot be understood match nothing, and are handed to `skipped` with the reason. */
   constructor(rules: readonly Rule[], sources: Sources, skipped: (rule: Rule, reason: string) => void) {
     this.size = rules.length;
-    for (const rule of rules) {
+    for (const [place, rule] of rules.entries()) {
       try {
-        if (!this.#steps.at(-1)?.take?.(rule)) this.#steps.push(stepFor(rule, sources));
+        this.#add({ place, rule }, sources);
       } catch (error) {
         skipped(rule, (error as Error).message);
       }
     }
   }
 
+  #add(placed: Placed, sources: Sources): void {
+    const { type, payload } = placed.rule;
+    if (type === 'DOMAIN') this.#names.addName(payload, placed);
+    else if (type === 'DOMAIN-SUFFIX') this.#names.addSuffix(payload, placed);
+    else if (type === 'DOMAIN-KEYWORD') this.#names.addWord(payload, placed);
+    else if (rangeTypes.has(type)) this.#addRange(placed);
+    else this.#others.push({ ...placed, ...conditionOf(placed.rule, sources) });
+  }
+
+  #addRange(placed: Placed): void {
+    const { type, payload, isSource, noResolve } = placed.rule;
+    const isAboutSource = isSource || type === 'SRC-IP-CIDR';
+    (isAboutSource ? this.#sources : this.#targets).add(payload, placed);
+    if (isAboutSource || noResolve || this.#asksForAddress) return;
+    this.#asksForAddress = true;
+    this.#others.push({ ...placed, test: () => false, needsAddress: () => true });
+  }
+
   /** `lookUp` fills in the address of the subject; it is called at the first rule that asks for it. */
   async find(subject: Subject, lookUp: (subject: Subject) => Promise<void>): Promise<Rule | null> {
-    for (const step of this.#steps) {
-      if (subject.address === undefined && step.needsAddress()) await lookUp(subject);
-      const rule = step.find(subject);
-      if (rule) return rule;
+    let best = earliest(this.#inTables(subject));
+    for (const { place, rule, test, needsAddress } of this.#others) {
+      if (best && best.place < place) break;
+      if (subject.address === undefined && needsAddress()) {
+        await lookUp(subject);
+        // Earlier rules on addresses have passed without one.
+        best = earliest(this.#inTables(subject).filter((each) => each.place >= place));
+      }
+      if (test(subject)) return rule;
     }
-    return null;
+    return best?.rule ?? null;
+  }
+
+  /** Whether any of the rules matches. */
+  matches(subject: Subject): boolean {
+    return this.#inTables(subject).length > 0 || this.#others.some(({ test }) => test(subject));
   }
 
   needsAddress(): boolean {
-    return this.#steps.some((step) => step.needsAddress());
+    return this.#others.some(({ needsAddress }) => needsAddress());
   }
 
-  matches(subject: Subject): boolean {
-    return this.#steps.some((step) => step.find(subject));
+  #inTables({ host, source, address }: Subject): Placed[] {
+    const byAddress = address ? this.#targets.find(address) : [];
+    return [...this.#names.find(host), ...this.#sources.find(source.host), ...byAddress];
   }
 }
 
-function stepFor(rule: Rule, sources: Sources): Step {
-  const table = tableFor(rule);
-  if (table) return table;
+const earliest = (found: readonly Placed[]): Placed | null =>
+  found.reduce<Placed | null>((best, each) => (best && best.place < each.place ? best : each), null);
+
+const rangeTypes = new Set(['IP-CIDR', 'IP-CIDR6', 'SRC-IP-CIDR']);
+const needsLookup = (rule: Rule) => !rule.noResolve && !rule.isSource;
+
+function conditionOf(rule: Rule, sources: Sources): Condition {
   if (!Object.hasOwn(conditions, rule.type)) throw new Error(`${rule.type} is not supported by this core`);
-  const condition = conditions[rule.type]!(rule, sources);
-  const { test, needsAddress = () => false } =
-    typeof condition === 'function' ? { test: condition } : condition;
-  return { needsAddress, find: (subject) => (test(subject) ? rule : null) };
-}
-
-type Test = (subject: Subject) => boolean;
-interface Condition {
-  test: Test;
-  needsAddress?: () => boolean;
+  const made = conditions[rule.type]!(rule, sources);
+  return typeof made === 'function' ? { test: made, needsAddress: () => false } : made;
 }
 
 /** How each type of rule is tested, where it does not share a table. */
-const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Test | Condition>> = {
-  'DOMAIN-KEYWORD'({ payload }) {
-    const word = payload.toLowerCase();
-    return ({ host }) => host.includes(word);
-  },
-  'DOMAIN-REGEX'({ payload }) {
-    const pattern = new RegExp(payload, 'i');
-    return ({ host }) => pattern.test(host);
-  },
-  GEOIP(rule, { countryOf }) {
-    const country = rule.payload.toUpperCase();
-    const isThere = country === 'LAN' ? isPrivate : (address: string) => countryOf(address) === country;
-    return {
-      needsAddress: () => needsLookup(rule),
-      test(subject) {
-        const address = addressFor(rule, subject);
-        return !!address && isThere(address);
-      },
-    };
-  },
-  'DST-PORT': ({ payload }) => inPorts(payload, ({ port }) => port),
-  'SRC-PORT': ({ payload }) => inPorts(payload, ({ source }) => source.port),
-  'IN-PORT': ({ payload }) => inPorts(payload, ({ inPort }) => inPort),
-  'IN-TYPE'({ payload }) {
-    const kinds = payload.toUpperCase().split('/');
-    return ({ kind }) => kinds.includes(kind) || (kind === 'SOCKS5' && kinds.includes('SOCKS'));
-  },
-  NETWORK({ payload }) {
-    const isTcp = payload.toLowerCase() === 'tcp';
-    return () => isTcp;
-  },
-  'RULE-SET': (rule, { ruleSet }) => ({
-    needsAddress: () => needsLookup(rule) && (ruleSet(rule.payload)?.needsAddress() ?? false),
-    test(subject) {
-      const compared = rule.isSource ? { ...subject, host: '', address: subject.source.host } : subject;
-      return ruleSet(rule.payload)?.matches(compared) ?? false;
+const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Condition | Condition['test']>> =
+  {
+    'DOMAIN-REGEX'({ payload }) {
+      const pattern = new RegExp(payload, 'i');
+      return ({ host }) => pattern.test(host);
     },
-  }),
-  AND: logical((parts, subject) => parts.every((part) => part.find(subject))),
-  OR: logical((parts, subject) => parts.some((part) => part.find(subject))),
-  NOT: logical((parts, subject) => !parts[0]?.find(subject)),
-  MATCH: () => () => true,
-};
+    GEOIP(rule, { countryOf }) {
+      const country = rule.payload.toUpperCase();
+      const isThere = country === 'LAN' ? isPrivate : (address: string) => countryOf(address) === country;
+      return {
+        needsAddress: () => needsLookup(rule),
+        test(subject) {
+          const address = rule.isSource ? subject.source.host : subject.address;
+          return !!address && isThere(address);
+        },
+      };
+    },
+    'DST-PORT': ({ payload }) => inPorts(payload, ({ port }) => port),
+    'SRC-PORT': ({ payload }) => inPorts(payload, ({ source }) => source.port),
+    'IN-PORT': ({ payload }) => inPorts(payload, ({ inPort }) => inPort),
+    'IN-TYPE'({ payload }) {
+      const kinds = payload.toUpperCase().split('/');
+      return ({ kind }) => kinds.includes(kind) || (kind === 'SOCKS5' && kinds.includes('SOCKS'));
+    },
+    NETWORK({ payload }) {
+      const isTcp = payload.toLowerCase() === 'tcp';
+      return () => isTcp;
+    },
+    'RULE-SET': (rule, { ruleSet }) => ({
+      needsAddress: () => needsLookup(rule) && (ruleSet(rule.payload)?.needsAddress() ?? false),
+      test(subject) {
+        const compared = rule.isSource ? { ...subject, host: '', address: subject.source.host } : subject;
+        return ruleSet(rule.payload)?.matches(compared) ?? false;
+      },
+    }),
+    AND: logical((parts, subject) => parts.every((part) => part.matches(subject))),
+    OR: logical((parts, subject) => parts.some((part) => part.matches(subject))),
+    NOT: logical((parts, subject) => !parts[0]?.matches(subject)),
+    MATCH: () => () => true,
+  };
 
-function logical(combine: (parts: readonly Step[], subject: Subject) => boolean) {
+/** Rules made of rules; one that cannot be understood makes the whole unusable. */
+function logical(combine: (parts: readonly RuleList[], subject: Subject) => boolean) {
   return ({ payload }: Rule, sources: Sources): Condition => {
-    const parts = conditionsIn(payload).map((rule) => stepFor(rule, sources));
+    const fail = (_rule: Rule, reason: string) => {
+      throw new Error(reason);
+    };
+    const parts = conditionsIn(payload).map((rule) => new RuleList([rule], sources, fail));
     return {
       needsAddress: () => parts.some((part) => part.needsAddress()),
       test: (subject) => combine(parts, subject),
@@ -117,7 +166,7 @@ function logical(combine: (parts: readonly Step[], subject: Subject) => boolean)
 }
 
 /** Ports are given as "80", "8000-9000" or several of these between slashes. */
-function inPorts(payload: string, portOf: (subject: Subject) => number): Test {
+function inPorts(payload: string, portOf: (subject: Subject) => number): Condition['test'] {
   const spans = payload.split('/').map((span) => {
     const [from = NaN, to = from] = span.split('-').map(Number);
     if (!(from <= to)) throw new Error(`${payload} is not a port`);

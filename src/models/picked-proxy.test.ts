@@ -27,8 +27,9 @@ test('picks are followed from group to group, and a circle ends', () => {
     group('Auto', 'URLTest', ['HK'], 'HK'),
     group('Loop', 'Selector', ['Proxy'], 'Proxy'),
   ];
+  const byName = new Map(groups.map((each) => [each.name, each]));
   const end = (name: string, picked = {}) =>
-    computeRealSelectedProxyState(name, groups, new Map(Object.entries(picked)));
+    computeRealSelectedProxyState(name, byName, new Map(Object.entries(picked)));
   expect(end('Proxy')).toMatchObject({ proxyName: 'HK', group: true, testUrl: null });
   expect(end('')).toMatchObject({ proxyName: '', group: false });
   expect(end('US')).toMatchObject({ proxyName: 'US', group: true, testUrl: null });

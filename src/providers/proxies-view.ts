@@ -3,7 +3,7 @@ import { atom } from 'jotai';
 import { derived, holder } from '../common/atoms.ts';
 import type { Group } from '../models/proxies.ts';
 import type { ProxiesLayout } from '../models/settings.ts';
-import { currentProfileProvider, unfoldSetProvider } from './current-profile.ts';
+import { currentProfileProvider } from './current-profile.ts';
 import { groupsProvider } from './proxies.ts';
 import { queryProvider } from './screen-state.ts';
 import { patchBraskConfigProvider, proxiesStyleSettingProvider } from './settings.ts';
@@ -29,8 +29,8 @@ export const currentGroupsStateProvider = derived((get): readonly Group[] => {
     : groups.filter((group) => group.hidden === false && group.name !== 'GLOBAL');
 });
 
-/** The groups with only those proxies that the search asks for. */
-const filteredGroupsProvider = derived((get): readonly Group[] => {
+/** Only with those proxies that the search asks for. */
+export const shownGroupsProvider = derived((get): readonly Group[] => {
   const query = get(queryProvider('proxies')).toLowerCase();
   const groups = get(currentGroupsStateProvider);
   if (!query) return groups;
@@ -39,36 +39,25 @@ const filteredGroupsProvider = derived((get): readonly Group[] => {
     .filter((group) => group.all.length > 0);
 });
 
+const currentGroupNameProvider = derived((get) => get(currentProfileProvider)?.currentGroupName ?? null);
+
+/** The group whose tab is open: the current one of the profile, or else the first. */
+export const shownGroupProvider = derived((get): Group | null => {
+  const groups = get(shownGroupsProvider);
+  const current = get(currentGroupNameProvider);
+  return groups.find(({ name }) => name === current) ?? groups[0] ?? null;
+});
+
 const columnWidth = 250;
 const extraColumns: Record<ProxiesLayout, number> = { loose: -1, standard: 0, tight: 1 };
 
-const columnsProvider = derived((get) => {
+/** Cards side by side. */
+export const proxiesColumnsProvider = derived((get) => {
   const fitting = Math.max(2, Math.ceil(get(contentWidthProvider) / columnWidth));
   return fitting + extraColumns[get(proxiesStyleSettingProvider).layout];
 });
 
-const cardTypeProvider = derived((get) => get(proxiesStyleSettingProvider).cardType);
-
-export const proxiesListStateProvider = derived((get) => ({
-  groups: get(filteredGroupsProvider),
-  currentUnfoldSet: get(unfoldSetProvider),
-  proxyCardType: get(cardTypeProvider),
-  columns: get(columnsProvider),
-}));
-
-const currentGroupNameProvider = derived((get) => get(currentProfileProvider)?.currentGroupName ?? null);
-
-export const proxiesTabStateProvider = derived((get) => ({
-  groups: get(filteredGroupsProvider),
-  currentGroupName: get(currentGroupNameProvider),
-  proxyCardType: get(cardTypeProvider),
-  columns: get(columnsProvider),
-}));
-
-export const proxiesTabControllerStateProvider = derived((get) => ({
-  groupNames: get(filteredGroupsProvider).map(({ name }) => name),
-  currentGroupName: get(currentGroupNameProvider),
-}));
+export const proxyCardTypeProvider = derived((get) => get(proxiesStyleSettingProvider).cardType);
 
 /** Each new number asks for the proxies to be sorted again. */
 export const sortNumProvider = holder(0);

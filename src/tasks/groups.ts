@@ -14,11 +14,11 @@ export function toGroups(state: ComputeGroupsState): Group[] {
     const entry = map(json).read(proxies.get(name) ?? {});
     return groupTypes.has(entry.get('type')) ? [readGroup(entry)] : [];
   });
-  const compare = comparison(state, groups.map(({ group }) => group)); // prettier-ignore
-  const members = memberReader(proxies);
+  const sorted = sorting(state, groups.map(({ group }) => group)); // prettier-ignore
+  const member = memberReader(proxies);
   return groups.map(({ group, names }) => {
-    const own = names.flatMap(members);
-    return { ...group, all: compare ? own.toSorted(compare(group)) : own };
+    const own = names.map(member).filter((proxy) => proxy !== null);
+    return { ...group, all: sorted(own, group) };
   });
 }
 
@@ -32,49 +32,49 @@ function readGroup(entry: ReadonlyMap<string, unknown>) {
 
 /** Reads each proxy once, however many groups it is in. One that is not listed vanishes from its groups. */
 function memberReader(proxies: ReadonlyMap<string, unknown>) {
-  const read = new Map<string, Proxy[]>();
-  return (name: string): Proxy[] => {
+  const read = new Map<string, Proxy | null>();
+  return (name: string): Proxy | null => {
     let member = read.get(name);
-    if (!member) {
+    if (member === undefined) {
       const entry = proxies.get(name);
-      member = entry === undefined ? [] : [Proxy.read(entry)];
+      member = entry === undefined ? null : Proxy.read(entry);
       read.set(name, member);
     }
     return member;
   };
 }
 
-type Comparison = (group: Group) => (a: Proxy, b: Proxy) => number;
+type Sorting = (members: Proxy[], group: Group) => Proxy[];
 
-function comparison(state: ComputeGroupsState, groups: readonly Group[]): Comparison | null {
+function sorting(state: ComputeGroupsState, groups: readonly Group[]): Sorting {
   switch (state.sortType) {
     case 'none':
-      return null;
+      return (members) => members;
     case 'name':
-      return () => (a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0);
+      return (members) => members.sort((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
     case 'delay':
-      return delayComparison(state, groups);
+      return sortingByDelay(state, groups);
   }
 }
 
 /** Measured proxies first, then those without a delay, then those that failed. */
-function delayComparison(state: ComputeGroupsState, groups: readonly Group[]): Comparison {
+function sortingByDelay(
+  { delayMap, selectedMap, defaultTestUrl }: ComputeGroupsState,
+  groups: readonly Group[],
+) {
   const byName = new Map(groups.map((group) => [group.name, group]));
-  const ranksByUrl = new Map<string, Map<string, number>>();
-  const rankOf = (name: string, groupUrl: string) => {
-    const { proxyName, testUrl } = computeRealSelectedProxyState(name, byName, state.selectedMap);
-    const delay = state.delayMap.get(firstNonBlank(testUrl, groupUrl))?.get(proxyName) ?? 0;
-    return delay > 0 ? delay : delay === 0 ? Number.MAX_SAFE_INTEGER : Infinity;
+  const delayOf = (name: string, groupUrl: string) => {
+    if (!byName.has(name)) return delayMap.get(groupUrl)?.get(name);
+    const { proxyName, testUrl } = computeRealSelectedProxyState(name, byName, selectedMap);
+    return delayMap.get(firstNonBlank(testUrl, groupUrl))?.get(proxyName);
   };
-  return ({ testUrl }) => {
-    const url = firstNonBlank(testUrl, state.defaultTestUrl);
-    const ranks = ranksByUrl.get(url) ?? new Map<string, number>();
-    ranksByUrl.set(url, ranks);
-    const rank = (name: string) => {
-      let known = ranks.get(name);
-      if (known === undefined) ranks.set(name, (known = rankOf(name, url)));
-      return known;
-    };
-    return ({ name: a }, { name: b }) => (rank(a) === rank(b) ? 0 : rank(a) - rank(b));
+  return (members: Proxy[], { testUrl }: Group) => {
+    const url = firstNonBlank(testUrl, defaultTestUrl);
+    return members
+      .map((proxy) => ({ proxy, rank: rankOf(delayOf(proxy.name, url) ?? 0) }))
+      .sort((a, b) => a.rank - b.rank)
+      .map(({ proxy }) => proxy);
   };
 }
+
+const rankOf = (delay: number) => (delay > 0 ? delay : delay === 0 ? 1e9 : 2e9);

@@ -1,8 +1,8 @@
 import { readdir } from 'node:fs/promises';
-import { strToU8, unzipSync, zipSync, type Zippable } from 'fflate';
+import { strToU8, unzipSync, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bridge, useHost } from '../../../bridge/client.ts';
-import { connectHost, socketFrom, startHost, type TestHost } from '../../../e2e/start-host.ts';
+import { connectHost, socketFrom, type TestHost } from '../../../e2e/start-host.ts';
 import { appPath } from '../../common/app-path.ts';
 import { newStore, type Store } from '../../common/atoms.ts';
 import { restoreAll, setProfileCustomData } from '../../database/bulk-writes.ts';

@@ -84,7 +84,7 @@ test('data of an older app becomes settings, rows and files; what cannot be read
 
 test('a conversion that was interrupted is repeated without doubles or losses', async () => {
   await store({ config: writeJson(oldSettings), brask_config: '{"mixed-port":7777}' });
-  const { call } = bridge;
+  const call = bridge.call.bind(bridge);
   bridge.call = ((name, ...args) =>
     name === 'preferences.write'
       ? Promise.reject(new Error('The disk is full'))

@@ -1,5 +1,5 @@
 /** The frame of every card on the dashboard. */
-import type { CSSProperties, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { CommonCard } from '../../widgets/card/CommonCard.tsx';
 import type { Info } from '../../widgets/card/InfoHeader.tsx';
 import css from './DashboardCard.module.css';
@@ -14,7 +14,7 @@ interface DashboardCardProps {
 
 export function DashboardCard({ rows, children, ...card }: DashboardCardProps) {
   return (
-    <div className={css.frame} style={{ '--rows': rows } as CSSProperties}>
+    <div className={css.frame} style={{ '--rows': rows }}>
       <CommonCard {...card}>
         <div className={css.content}>{children}</div>
       </CommonCard>

@@ -4,7 +4,7 @@ import downIcon from '@material-design-icons/svg/filled/arrow_downward.svg?raw';
 import speedIcon from '@material-design-icons/svg/filled/speed.svg?raw';
 import upIcon from '@material-design-icons/svg/filled/arrow_upward.svg?raw';
 import { useAtomValue } from 'jotai';
-import { useMemo, type CSSProperties } from 'react';
+import { useMemo } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { Traffic, trafficShow, trafficText } from '../../models/traffic.ts';
 import { totalTrafficProvider, trafficsProvider } from '../../providers/activity.ts';
@@ -34,9 +34,7 @@ export function NetworkSpeed() {
     <DashboardCard rows={2}>
       <div className={css.top}>
         <InfoHeader info={{ icon: speedIcon, label: texts.networkSpeed }} isOverContent />
-        <span className={css.speed}>
-          {`↑ ${trafficText(up)}/s   ↓ ${trafficText(down)}/s`}
-        </span>
+        <span className={css.speed}>{`↑ ${trafficText(up)}/s   ↓ ${trafficText(down)}/s`}</span>
       </div>
       <div className={css.line}>
         <LineChart points={points} />
@@ -70,8 +68,8 @@ export function TrafficUsage() {
           </div>
           <div className={css.legend}>
             <ul>
-              <li style={colorStyle('up')}>{texts.upload}</li>
-              <li style={colorStyle('down')}>{texts.download}</li>
+              <li style={{ '--color': colors.up }}>{texts.upload}</li>
+              <li style={{ '--color': colors.down }}>{texts.download}</li>
             </ul>
           </div>
         </div>
@@ -82,12 +80,10 @@ export function TrafficUsage() {
   );
 }
 
-const colorStyle = (direction: keyof typeof colors) => ({ '--color': colors[direction] }) as CSSProperties;
-
 function Total({ direction, bytes }: { direction: keyof typeof colors; bytes: number }) {
   const { value, unit } = trafficShow(bytes);
   return (
-    <p className={css.total} style={colorStyle(direction)}>
+    <p className={css.total} style={{ '--color': colors[direction] }}>
       <Icon svg={direction === 'up' ? upIcon : downIcon} size={14} />
       {value}
       <span className={css.unit}>{unit}</span>

@@ -10,7 +10,10 @@ interface PressableProps {
   children: ReactNode;
 }
 
-/** The button covers the element around it, which must be positioned; controls in the content lie above the button. */
+/**
+ * The button covers the element around it, which must be positioned. Controls in the content lie above the button,
+ * unless something between them makes layers of its own (`isolation`, `opacity`, `translate` …).
+ */
 export function Pressable({ onPressed, label, isSelected, children }: PressableProps) {
   const id = useId();
   if (!onPressed) return children;

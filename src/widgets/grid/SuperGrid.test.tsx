@@ -31,7 +31,11 @@ const tile = (name: string) => page.getByRole('group', { name });
 
 test('two quick deletes remove the two tiles that were tapped, at once', async () => {
   await render(<Dashboard />);
-  for (const name of ['A', 'B']) page.getByRole('button', { name: `Remove ${name}` }).element().click();
+  for (const name of ['A', 'B'])
+    page
+      .getByRole('button', { name: `Remove ${name}` })
+      .element()
+      .click();
   expect(onChanged.mock.calls).toEqual([['BCD'], ['CD']]);
   await expect.element(tile('A')).not.toBeInTheDocument();
   await vi.waitFor(() => expect(tile('D').element().getBoundingClientRect().top).toBeLessThan(40));

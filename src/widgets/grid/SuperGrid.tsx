@@ -38,6 +38,14 @@ export function SuperGrid({ items, columns, gap = 0, onChanged }: SuperGridProps
   const isSettled = useSettled();
   const held = items.find(({ key }) => key === drag?.key);
 
+  function removeTile(item: GridItem) {
+    const index = keys.indexOf(item.key);
+    const next = keys[index + 1] ?? keys[index - 1] ?? '';
+    const button = ref.current!.querySelector<HTMLElement>(`[data-tile="${CSS.escape(next)}"] button`);
+    button?.focus({ preventScroll: true });
+    onChanged(leave(item));
+  }
+
   return (
     <div
       ref={ref}
@@ -58,7 +66,7 @@ export function SuperGrid({ items, columns, gap = 0, onChanged }: SuperGridProps
             isHeld={item === held}
             isLeaving={!items.includes(item)}
             onKeyDown={(event) => keyboard.onKey(event, items.indexOf(item), nameOf(item))}
-            onRemoved={() => onChanged(leave(item))}
+            onRemoved={() => removeTile(item)}
             onGone={() => forget(item.key)}
           />
         </div>

@@ -62,7 +62,7 @@ export function TextSetting({ field, validator, resetValue, ...row }: TextSettin
   return (
     <InputItem
       {...rowOf({ ...row, subtitle: value })}
-      dialog={{ title: row.title, value, validator, resetValue }}
+      dialog={{ title: row.title, hint: row.title, value, validator, resetValue }}
       onChanged={set}
     />
   );

@@ -23,7 +23,7 @@ interface AdaptiveSheetScaffoldProps {
 export function AdaptiveSheetScaffold(props: AdaptiveSheetScaffoldProps) {
   const { overlayHeader = false, children } = props;
   const { type } = useSheet();
-  const bar = useBar(props);
+  const bar = <Bar {...props} />;
   return type === 'bottomSheet' ? (
     <BottomSheet bar={bar} overlayHeader={overlayHeader}>
       {children}
@@ -33,31 +33,14 @@ export function AdaptiveSheetScaffold(props: AdaptiveSheetScaffoldProps) {
   );
 }
 
-function useBar({ title, actions, onBack }: AdaptiveSheetScaffoldProps) {
-  const sheet = useSheet();
+function Bar({ title, actions, onBack }: AdaptiveSheetScaffoldProps) {
+  const { close } = useSheet();
   const isDeeper = useRoute()?.options.surface === 'page';
-  const type = sheet.type === 'bottomSheet' ? 'tonal' : 'plain';
-  const close = (
-    <IconButton
-      icon={closeIcon}
-      label={controlNames().close}
-      type={type}
-      isCompact
-      onPressed={() => sheet.close()}
-    />
+  const closeButton = <IconButton icon={closeIcon} label={controlNames().close} onPressed={() => close()} />;
+  const leading = isDeeper ? <BackButton onPressed={onBack} /> : actions ? closeButton : null;
+  return (
+    <AppBar isCentered title={title} leading={leading} actions={actions ?? (!isDeeper && closeButton)} />
   );
-  const heading = <span id={useRoute()?.id}>{title}</span>;
-  if (isDeeper)
-    return (
-      <AppBar
-        isCentered
-        title={heading}
-        leading={<BackButton {...(onBack && { onPressed: onBack })} />}
-        actions={actions}
-      />
-    );
-  if (actions) return <AppBar isCentered title={heading} leading={close} actions={actions} />;
-  return <AppBar isCentered title={heading} leading={null} actions={close} />;
 }
 
 interface BottomSheetProps {

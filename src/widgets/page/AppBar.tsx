@@ -6,10 +6,11 @@ import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useNavigator, useRoute } from '../../navigation/NavigatorView.tsx';
 import { IconButton } from '../control/Button.tsx';
 import { controlNames } from '../control/control-names.ts';
+import { useHeadingId } from './sheets.tsx';
 import css from './AppBar.module.css';
 
 interface AppBarProps {
-  title: ReactNode;
+  title?: string | undefined;
   /** In place of the back button, which all but the home view have. */
   leading?: ReactNode;
   actions?: ReactNode;
@@ -21,14 +22,16 @@ export function AppBar({ title, leading, actions, isCentered }: AppBarProps) {
   return (
     <header className={css.bar} data-centered={isCentered || undefined}>
       {leading === undefined ? route && <BackButton /> : leading}
-      <h1 className={css.title}>{title}</h1>
+      <h1 id={useHeadingId()} className={css.title}>
+        {title}
+      </h1>
       <div className={css.actions}>{actions}</div>
     </header>
   );
 }
 
 /** One step back, as the phone's own back button. */
-export function BackButton({ onPressed }: { onPressed?: () => void }) {
+export function BackButton({ onPressed }: { onPressed?: (() => void) | undefined }) {
   const navigator = useNavigator();
   return (
     <IconButton

@@ -18,6 +18,7 @@ import { CommonChip } from '../control/CommonChip.tsx';
 import { FloatingButtonExtended } from '../control/CommonFloatingActionButton.tsx';
 import { ProgressBar } from '../status/CommonCircleLoading.tsx';
 import { AppBar, SearchBar } from './AppBar.tsx';
+import { useSheet } from './sheets.tsx';
 import css from './CommonScaffold.module.css';
 
 /** Lets the user search in the page. */
@@ -164,6 +165,7 @@ function Body({
   floatingActionButton,
   children,
 }: Pick<CommonScaffoldProps, 'floatingActionButton' | 'children'>) {
+  const Element = useSheet().type === 'page' ? 'main' : 'div';
   const [isExtended, setIsExtended] = useState(true);
   const offsets = useRef(new WeakMap<Element, number>());
   const followScroll = ({ target }: UIEvent) => {
@@ -173,13 +175,13 @@ function Body({
     if (moved !== 0) setIsExtended(moved < 0);
   };
   return (
-    <div className={css.body} onScrollCapture={floatingActionButton ? followScroll : undefined}>
+    <Element className={css.body} onScrollCapture={floatingActionButton ? followScroll : undefined}>
       {children}
       {floatingActionButton && (
         <div className={css.floating}>
           <FloatingButtonExtended value={isExtended}>{floatingActionButton}</FloatingButtonExtended>
         </div>
       )}
-    </div>
+    </Element>
   );
 }

@@ -57,6 +57,13 @@ export function useSheet(): { type: SheetType; close: (value?: unknown) => void;
   };
 }
 
+/** The heading of a page or sheet has this id; it is the name of the sheet for screen readers. */
+export function useHeadingId(): string | undefined {
+  const page = useRoute();
+  const sheet = useContext(SheetRoute);
+  return (page ?? sheet)?.id;
+}
+
 /** Put it around a sheet's content, and the pages that the content opens stay inside the sheet. */
 export function SheetPages({ children }: { children: ReactNode }) {
   return (

@@ -1,0 +1,144 @@
+import { load, YAML11_SCHEMA } from 'js-yaml';
+import { describe, expect, test } from 'vitest';
+import { readYaml } from '../../../values/yaml.ts';
+import { md5Hex } from '../../common/md5.ts';
+import { Dns, PatchBraskConfig } from '../../models/core-settings.ts';
+import { ProxyGroup } from '../../models/profile-config.ts';
+import { fromRuleText } from '../../models/rule-line.ts';
+import { MakeRealProfileState } from '../../models/task-data.ts';
+import { finalConfig } from './final-config.ts';
+
+type Init = Partial<Parameters<typeof MakeRealProfileState>[0]>;
+
+const build = (rawConfig: Record<string, unknown>, rest: Init = {}) =>
+  finalConfig(
+    MakeRealProfileState({
+      profilesPath: '/home/profiles',
+      profileId: 42n,
+      rawConfig,
+      realPatchConfig: PatchBraskConfig({
+        dns: Dns({ nameserver: ['1.1.1.1'], nameserverPolicy: new Map() }),
+      }),
+      overrideDns: false,
+      appendSystemDns: false,
+      proxyGroups: [],
+      rules: [],
+      addedRules: [],
+      defaultUA: 'agent',
+      ...rest,
+    }),
+  ).yaml;
+const read = (...given: Parameters<typeof build>) => readYaml(build(...given)) as Record<string, never>;
+const rule = (line: string) => fromRuleText(line, 1n);
+
+test('a subscription with everything that occurs means the same to another YAML reader', () => {
+  const subscription = readYaml(`
+base: &base { type: ss, server: "1.2.3.4", port: 443, udp: true }
+proxies:
+  - { <<: *base, name: "🇭🇰 香港 01 | \\"Fast\\"", password: 0123 }
+  - { <<: *base, name: 'no', password: 12345678901234567890, plugin-opts: { mode: tls } }
+proxy-groups:
+  - { name: Proxy, type: select, proxies: ["🇭🇰 香港 01 | \\"Fast\\"", 'no'] }
+dns: { enable: true, nameserver: [8.8.8.8] }
+sniffer: { sniff: { TLS: { ports: [443, 8443-8444] }, HTTP: {} } }
+rules: ["AND,((DOMAIN,a.org),(NETWORK,UDP)),Proxy", "MATCH,Proxy"]`) as Record<string, unknown>;
+  const yaml = build(subscription);
+  const other = load(yaml, { schema: YAML11_SCHEMA }) as Record<string, unknown>;
+  expect(other).toMatchObject({
+    proxies: [
+      { name: '🇭🇰 香港 01 | "Fast"', password: '0123', udp: true },
+      { name: 'no', 'plugin-opts': { mode: 'tls' } },
+    ],
+    dns: { enable: true, nameserver: ['8.8.8.8'] },
+    sniffer: { sniff: { TLS: { ports: ['443', '8443-8444'] }, HTTP: {} } },
+    rules: subscription.rules,
+  });
+  expect(yaml).toContain('password: 12345678901234567890');
+  expect(build(structuredClone(subscription))).toBe(yaml);
+});
+
+test('new keys come at the end in a fixed order, those of the profile keep their place', () => {
+  const keys = Object.keys(read({ mode: 'global', port: 1, proxies: [] }));
+  expect(keys.slice(0, 5)).toEqual(['mode', 'port', 'proxies', 'external-controller', 'external-ui']);
+  expect(keys.slice(-8)).toEqual([
+    'tun',
+    'geodata-loader',
+    'profile',
+    'geox-url',
+    'global-ua',
+    'hosts',
+    'dns',
+    'rules',
+  ]);
+  expect(read({ mode: 'global' })).toMatchObject({
+    mode: 'rule',
+    rules: [],
+    profile: { 'store-selected': false },
+  });
+});
+
+test('downloaded providers get a file of their own in the folder of the profile', () => {
+  const url = 'https://example.org/list';
+  const config = read({
+    'proxy-providers': {
+      sub: { type: 'http', url, path: '/etc/passwd' },
+      local: { type: 'file', path: './a' },
+    },
+    'rule-providers': { ads: { type: 'http', url } },
+  });
+  expect(config).toMatchObject({
+    'proxy-providers': {
+      sub: { path: `/home/profiles/providers/42/proxies/${md5Hex(url)}` },
+      local: { path: './a' },
+    },
+    'rule-providers': { ads: { path: `/home/profiles/providers/42/rules/${md5Hex(url)}` } },
+  });
+});
+
+describe('DNS and hosts', () => {
+  const own = { dns: { enable: true, nameserver: ['8.8.8.8'], listen: 'x' } };
+  test.each<[string, Record<string, unknown>, Init, string[]]>([
+    ['missing', {}, {}, ['1.1.1.1', 'system://']],
+    ['missing, with the system resolver wanted', {}, { appendSystemDns: true }, ['1.1.1.1', 'system://']],
+    ['the profile’s own', own, {}, ['8.8.8.8']],
+    ['the profile’s own with the system resolver', own, { appendSystemDns: true }, ['8.8.8.8', 'system://']],
+    ['overridden', own, { overrideDns: true }, ['1.1.1.1']],
+  ])('%s', (_what, raw, rest, nameserver) => {
+    expect((read(raw, rest).dns as { nameserver: string[] }).nameserver).toEqual(nameserver);
+  });
+
+  test('several addresses in one text become a list', () => {
+    const hosts = new Map([['a', '1.1.1.1, 2.2.2.2;3.3.3.3'], ['b', ' 1.1.1.1 ']]); // prettier-ignore
+    const realPatchConfig = PatchBraskConfig({ hosts });
+    expect(read({ hosts: { a: 'x', c: '9.9.9.9' } }, { realPatchConfig }).hosts).toEqual({
+      a: ['1.1.1.1', '2.2.2.2', '3.3.3.3'],
+      c: '9.9.9.9',
+      b: ' 1.1.1.1 ',
+    });
+  });
+});
+
+describe('rules', () => {
+  const rules = ['DOMAIN,a.org,Old', 'MATCH,First', 'MATCH,Proxy'];
+  test.each<[string, Init, string[]]>([
+    ['added ones come first and follow the last MATCH', { addedRules: [rule('DOMAIN,b.org,match')] }, ['DOMAIN,b.org,Proxy', ...rules]],
+    ['custom ones replace all', { rules: [rule('MATCH,DIRECT')], addedRules: [rule('DOMAIN,b.org,X')] }, ['MATCH,DIRECT']],
+    ['without own ones nothing changes', {}, rules],
+  ])('%s', (_what, rest, expected) => expect(read({ rules }, rest).rules).toEqual(expected)); // prettier-ignore
+
+  test('without a MATCH line the target stays as it was written', () => {
+    expect(read({}, { addedRules: [rule('DOMAIN,b.org,match')] }).rules).toEqual(['DOMAIN,b.org,match']);
+  });
+});
+
+test('own groups replace those of the profile', () => {
+  const group = ProxyGroup({ name: 'Mine', type: 'URLTest', proxies: ['A'] });
+  const config = read({ 'proxy-groups': [{ name: 'Old' }] }, { proxyGroups: [group] });
+  expect(config['proxy-groups']).toMatchObject([
+    { name: 'Mine', type: 'url-test', proxies: ['A'], url: null },
+  ]);
+});
+
+test('a part of the wrong shape is named', () => {
+  expect(() => build({ dns: 'x' })).toThrow('"dns" in the configuration is not a map');
+});

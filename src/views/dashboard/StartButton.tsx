@@ -1,0 +1,63 @@
+/** The floating button that starts and stops the proxy and shows how long it has run. */
+import { useAtomValue } from 'jotai';
+import { useState } from 'react';
+import { setupActionProvider } from '../../actions/setup-action.ts';
+import { derived } from '../../common/atoms.ts';
+import { getTimeText } from '../../common/display-text.ts';
+import { debouncer } from '../../common/timing.ts';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import { profilesProvider } from '../../providers/database/profiles.ts';
+import { isStartProvider, runTimeProvider, suspendProvider } from '../../providers/running.ts';
+import css from './StartButton.module.css';
+
+const hasProfileProvider = derived((get) => get(profilesProvider).length > 0);
+
+/** Without a profile there is nothing to start. */
+export function StartButton() {
+  return useAtomValue(hasProfileProvider) ? <Toggle /> : null;
+}
+
+function Toggle() {
+  const isStarted = useAtomValue(isStartProvider);
+  const setup = useAtomValue(setupActionProvider);
+  const texts = useAppLocalizations();
+  // What the last tap asked for, until that is handed on; then the button shows how things are.
+  const [wish, setWish] = useState<boolean | null>(null);
+  const [afterTaps] = useState(() => debouncer(300));
+  const isOn = wish ?? isStarted;
+  const toggle = () => {
+    setWish(!isOn);
+    afterTaps.call(() => {
+      setWish(null);
+      return setup.updateStatus(!isOn);
+    });
+  };
+  return (
+    <button
+      type="button"
+      className={css.button}
+      data-on={isOn || undefined}
+      aria-label={isOn ? texts.stop : texts.start}
+      onClick={toggle}
+    >
+      <svg className={css.icon} viewBox="0 0 24 24" aria-hidden>
+        <path />
+        <path />
+      </svg>
+      <span className={css.label}>
+        <RunTime />
+      </span>
+    </button>
+  );
+}
+
+function RunTime() {
+  const runTime = useAtomValue(runTimeProvider);
+  const isSuspended = useAtomValue(suspendProvider);
+  const texts = useAppLocalizations();
+  return isSuspended ? (
+    <span className={css.suspended}>{texts.suspended}</span>
+  ) : (
+    <span className={css.time}>{getTimeText(runTime)}</span>
+  );
+}

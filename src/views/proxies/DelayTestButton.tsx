@@ -1,0 +1,50 @@
+/** Tests the delays of a whole group; the floating button that starts it makes room meanwhile. */
+import pingIcon from '@material-design-icons/svg/filled/network_ping.svg?raw';
+import { useStore } from 'jotai';
+import { useState } from 'react';
+import { proxiesActionProvider } from '../../actions/proxies-action.ts';
+import type { Access } from '../../common/atoms.ts';
+import { batch } from '../../common/collections.ts';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import type { Group } from '../../models/proxies.ts';
+import { shownGroupProvider, SortNum } from '../../providers/proxies-view.ts';
+import { CommonFloatingActionButton } from '../../widgets/control/CommonFloatingActionButton.tsx';
+import css from './DelayTestButton.module.css';
+
+/** A hundred proxies at a time. Afterwards the groups are sorted anew. */
+export async function delayTest({ get, set }: Access, group: Group | null): Promise<void> {
+  try {
+    for (const proxies of batch(group?.all ?? []))
+      await get(proxiesActionProvider).proxyDelayTest(proxies.map(({ name }) => name), group!.testUrl); // prettier-ignore
+  } finally {
+    set(SortNum.add);
+  }
+}
+
+/** Does nothing while its last test runs. */
+export function useDelayTest() {
+  const store = useStore();
+  const [isTesting, setTesting] = useState(false);
+  const test = async (group: Group | null) => {
+    if (isTesting) return;
+    setTesting(true);
+    await delayTest(store, group).finally(() => setTesting(false));
+  };
+  return { isTesting, test };
+}
+
+/** Tests the group whose tab is open. */
+export function DelayTestButton() {
+  const texts = useAppLocalizations();
+  const store = useStore();
+  const { isTesting, test } = useDelayTest();
+  return (
+    <div className={css.button} inert={isTesting}>
+      <CommonFloatingActionButton
+        icon={pingIcon}
+        label={texts.delayTest}
+        onPressed={() => void test(store.get(shownGroupProvider))}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,60 @@
+/** Header of a group in the list: icon, name, selected proxy; folds the group, finds the selected proxy, tests delays. */
+import adjustIcon from '@material-design-icons/svg/filled/adjust.svg?raw';
+import pingIcon from '@material-design-icons/svg/filled/network_ping.svg?raw';
+import { useAtomValue } from 'jotai';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import type { Group } from '../../models/proxies.ts';
+import { selectedProxyNameProvider } from '../../providers/proxies.ts';
+import { proxiesStyleSettingProvider } from '../../providers/settings.ts';
+import { useTheme } from '../../theme/Theme.tsx';
+import { scaleByTextScale } from '../../theme/typography.ts';
+import { CommonCard } from '../../widgets/card/CommonCard.tsx';
+import { CommonTargetIcon } from '../../widgets/CommonTargetIcon.tsx';
+import { IconButton } from '../../widgets/control/Button.tsx';
+import { CommonExpandIcon } from '../../widgets/Icon.tsx';
+import { useDelayTest } from './DelayTestButton.tsx';
+import css from './GroupListHeader.module.css';
+
+interface GroupListHeaderProps {
+  group: Group;
+  isUnfolded: boolean;
+  onFolded: () => void;
+  onScrollToSelected: () => void;
+}
+
+export function GroupListHeader({ group, isUnfolded, onFolded, onScrollToSelected }: GroupListHeaderProps) {
+  const texts = useAppLocalizations();
+  const { iconStyle } = useAtomValue(proxiesStyleSettingProvider);
+  const selected = useAtomValue(selectedProxyNameProvider(group.name))?.trim();
+  const { test } = useDelayTest();
+  const radius = scaleByTextScale(18, useTheme().textScale);
+  return (
+    <CommonCard type="filled" radius={radius} label={group.name} isEntering onPressed={onFolded}>
+      <div className={css.header}>
+        {iconStyle !== 'none' && (
+          <span className={css.icon} data-boxed={iconStyle === 'standard' || undefined}>
+            <CommonTargetIcon src={group.icon} />
+          </span>
+        )}
+        <span className={css.texts}>
+          <span className={css.name}>{group.name}</span>
+          <span className={css.selected}>{selected ? `${group.type} · ${selected}` : group.type}</span>
+        </span>
+        {isUnfolded && (
+          <span className={css.actions}>
+            <IconButton icon={adjustIcon} label={texts.selected} isCompact onPressed={onScrollToSelected} />
+            <IconButton
+              icon={pingIcon}
+              label={texts.delayTest}
+              isCompact
+              onPressed={() => void test(group)}
+            />
+          </span>
+        )}
+        <span className={css.fold}>
+          <CommonExpandIcon isExpanded={isUnfolded} />
+        </span>
+      </div>
+    </CommonCard>
+  );
+}

@@ -1,0 +1,29 @@
+import { Provider } from 'jotai';
+import type { ReactNode } from 'react';
+import { render } from 'vitest-browser-react';
+import { newStore } from '../common/atoms.ts';
+import { Navigator } from '../navigation/navigator.ts';
+import { NavigatorView } from '../navigation/NavigatorView.tsx';
+import { Theme, type ThemeSettings } from '../theme/Theme.tsx';
+import { MessageDialogs } from '../widgets/dialog/MessageDialogs.tsx';
+
+interface Options {
+  store?: ReturnType<typeof newStore>;
+  theme?: Partial<ThemeSettings>;
+}
+
+/** Opens a page over an empty home view, as the app does. `navigator.back()` is the phone's back button. */
+export async function showPage(content: ReactNode, { store = newStore(), theme }: Options = {}) {
+  const navigator = new Navigator();
+  const screen = await render(
+    <Provider store={store}>
+      <Theme {...theme}>
+        <NavigatorView navigator={navigator}>
+          <MessageDialogs />
+        </NavigatorView>
+      </Theme>
+    </Provider>,
+  );
+  const closed = navigator.push({ surface: 'page', content });
+  return { store, navigator, closed, screen };
+}
