@@ -4,6 +4,7 @@ import type { Figure } from './figure.ts';
 const topics: Record<string, () => Promise<Figure[]>> = {
   bridge: async () => (await import('./bridge.ts')).bridgeFigures(),
   tasks: async () => (await import('./tasks.ts')).taskFigures(),
+  backup: async () => (await import('./backup.ts')).backupFigures(),
   models: async () => (await import('./models.ts')).modelFigures(),
 };
 

@@ -47,6 +47,8 @@ export const HttpRequest = record('HttpRequest', {
   /** Names and values in order; a name may stand more than once. */
   headers: list(list(text)).or([]),
   body: textOrBytes.or(null),
+  /** In place of a body: a file of the home folder, which is sent piece by piece. */
+  bodyFile: text.or(null),
   /** Address of an HTTP proxy, for example http://127.0.0.1:7890. */
   proxy: text.or(null),
   limits: HttpLimits.or(HttpLimits()),
@@ -120,6 +122,8 @@ export const calls = {
   /** Secrets are kept encrypted and outside the home folder, so that no backup holds them. */
   'secret.read': call(text).answers<string | null>(),
   'secret.write': call(text, text.or(null)).answers<null>(),
+  /** Deletes all secrets. */
+  'secret.clear': call().answers<null>(),
 
   /** Opens an address in the program that the user has for it. */
   'phone.open': call(text).answers<boolean>(),

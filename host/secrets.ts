@@ -1,6 +1,6 @@
 /** The phone's secure storage: one encrypted file, which only the user may read, outside of all that backups hold. */
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { inTurn, orNothing, replaceFile } from './files.ts';
@@ -12,7 +12,7 @@ const ivLength = 12;
 const tagLength = 16;
 const onlyUser = 0o600;
 
-export function secretCalls(phone: Phone): Pick<Handlers, 'secret.read' | 'secret.write'> {
+export function secretCalls(phone: Phone): Pick<Handlers, 'secret.read' | 'secret.write' | 'secret.clear'> {
   const folder = join(phone.folder, 'secrets');
   const keyFile = join(folder, 'key');
   const storeFile = join(folder, 'store');
@@ -40,6 +40,10 @@ export function secretCalls(phone: Phone): Pick<Handlers, 'secret.read' | 'secre
         else secrets.set(name, value);
         await replaceFile(storeFile, encrypted(secrets, await key()), onlyUser);
       });
+      return null;
+    },
+    async 'secret.clear'() {
+      await inTurn(storeFile, () => rm(storeFile, { force: true }));
       return null;
     },
   };

@@ -2,6 +2,7 @@
 import { addAbortSignal, Readable } from 'node:stream';
 import { Agent, ProxyAgent, type Dispatcher } from 'undici';
 import { BridgeError, type HttpRequest } from '../../bridge/contract.ts';
+import type { RequestBody } from './request-body.ts';
 
 export interface Exchange {
   status: number;
@@ -10,9 +11,12 @@ export interface Exchange {
   body: Readable;
 }
 
-const pieceSize = 64 * 1024;
-
-export function exchange(request: HttpRequest, url: URL, signal: AbortSignal): Promise<Exchange> {
+export function exchange(
+  request: HttpRequest,
+  url: URL,
+  content: RequestBody | null,
+  signal: AbortSignal,
+): Promise<Exchange> {
   const { limits } = request;
   const agent = connectionFor(request, url);
   let controller: Dispatcher.DispatchController | null = null;
@@ -36,10 +40,10 @@ export function exchange(request: HttpRequest, url: URL, signal: AbortSignal): P
   });
   addAbortSignal(signal, body);
 
-  async function* pieces(content: Uint8Array) {
-    for (let start = 0; start < content.length; start += pieceSize) {
+  async function* pieces(sent: RequestBody) {
+    for await (const piece of sent.pieces()) {
       allow(limits.send, 'send-timeout');
-      yield content.subarray(start, start + pieceSize);
+      yield piece;
     }
     allow(limits.silence, 'silence');
   }
@@ -47,7 +51,6 @@ export function exchange(request: HttpRequest, url: URL, signal: AbortSignal): P
   return new Promise((resolve, reject) => {
     body.on('error', reject);
     allow(limits.connect, 'connect-timeout');
-    const content = request.body === null ? null : Buffer.from(request.body);
     agent.dispatch(
       {
         origin: url.origin,
@@ -92,7 +95,7 @@ function connectionFor({ proxy, limits }: HttpRequest, url: URL): Dispatcher {
     : new Agent({ connect, pipelining: 0 });
 }
 
-function headersFor(request: HttpRequest, url: URL, content: Uint8Array | null) {
+function headersFor(request: HttpRequest, url: URL, content: RequestBody | null) {
   const headers = new Map<string, string[]>();
   const add = (name: string, value: string) => headers.set(name, [...(headers.get(name) ?? []), value]);
   for (const [name = '', value = ''] of request.headers) add(name.toLowerCase(), value);

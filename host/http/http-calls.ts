@@ -5,6 +5,7 @@ import { BridgeError, type HttpHead, type HttpRequest } from '../../bridge/contr
 import type { Handlers, Phone } from '../handlers.ts';
 import { exchange, type Exchange } from './exchange.ts';
 import { redirected } from './redirect.ts';
+import { bodyOf } from './request-body.ts';
 
 const mostRedirects = 10;
 
@@ -14,7 +15,8 @@ export function httpCalls(phone: Phone): Pick<Handlers, 'http.fetch'> {
       let request: HttpRequest | null = first;
       for (let redirects = 0; request; redirects++) {
         const url = allowedAddress(request.url, phone);
-        const answer: Exchange = await exchange(request, url, signal).catch((error: unknown) => {
+        const body = await bodyOf(request, phone.home);
+        const answer: Exchange = await exchange(request, url, body, signal).catch((error: unknown) => {
           throw redirects > 0 ? sentBefore(error) : error;
         });
         const next: HttpRequest | null = request.followRedirects

@@ -23,6 +23,6 @@ export function redirected(
     ...request,
     url: url.href,
     headers: request.headers.filter(keeps),
-    ...(becomesGet && { method: 'GET', body: null }),
+    ...(becomesGet && { method: 'GET', body: null, bodyFile: null }),
   });
 }

@@ -7,7 +7,6 @@ import { debouncer } from '../common/timing.ts';
 import { database } from '../database/database.ts';
 import { profilesDao } from '../database/profiles-dao.ts';
 import { scriptsDao } from '../database/scripts-dao.ts';
-import { storeDavPassword } from '../native/dav-password.ts';
 import { preferences } from '../native/preferences.ts';
 import { configProvider } from '../providers/settings.ts';
 import { findUnusedFiles } from '../tasks/unused-files.ts';
@@ -43,10 +42,10 @@ class StoreAction extends Action {
     await preferences.clearPreferences();
     commonPrint.log('clear preferences');
     await database().close();
-    const { profiles, scripts, config, backup, restore, temporary } = appPath;
+    const { profiles, scripts, config, backup, restore, temporary, icons } = appPath;
     const files = ['', '-wal', '-shm'].map((ending) => appPath.database + ending);
-    await deleteAll([...files, profiles, scripts, config, backup, restore, temporary]);
-    await storeDavPassword(null);
+    await deleteAll([...files, profiles, scripts, config, backup, restore, temporary, icons]);
+    await bridge.call('secret.clear');
     // A change of the settings may have been saved meanwhile.
     this.#save.cancel();
     await preferences.clearPreferences();

@@ -34,6 +34,10 @@ export const appPath = {
     return inHome('scripts');
   },
   script: (id: bigint) => inHome(`scripts/${id}.js`),
+  /** Folder of downloaded icons. */
+  get icons() {
+    return inHome('icons');
+  },
   /** Emptied when the host starts. */
   get temporary() {
     return inHome('temporary');

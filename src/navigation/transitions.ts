@@ -12,7 +12,7 @@ interface Shown {
 interface Motion {
   duration: number;
   easing: string;
-  surface: PropertyIndexedKeyframes;
+  surface: PropertyIndexedKeyframes | Keyframe[];
   backdrop: PropertyIndexedKeyframes;
 }
 
@@ -79,14 +79,14 @@ const fadeAway = { duration: 150, easing: 'linear', surface: disappear, backdrop
 export function enter(shown: Shown): Promise<unknown> {
   const { surface, origin } = shown.options;
   const row = surface === 'page' && rectangleOf(origin);
-  if (row) return run(shown, growing(shown.surface, row), 'backwards');
+  if (row) return run(shown, transform(shown.surface, row, true), 'backwards');
   return run(shown, surface !== 'page' || isMobileView() ? entering[surface] : fade, 'backwards');
 }
 
 export function leave(shown: Shown): Promise<unknown> {
   const { surface, origin } = shown.options;
   const row = surface === 'page' && rectangleOf(origin);
-  if (row) return run(shown, shrinking(shown.surface, row), 'forwards');
+  if (row) return run(shown, transform(shown.surface, row, false), 'forwards');
   return run(shown, surface !== 'page' || isMobileView() ? leaving[surface] : fadeAway, 'forwards');
 }
 
@@ -102,24 +102,27 @@ function rectangleOf(element: Element | null | undefined) {
   return rectangle && rectangle.width > 0 ? rectangle : undefined;
 }
 
-/** The page is clipped to the row that was tapped, and the clip grows to the whole area while the page fades in. */
-function growing(surface: HTMLElement, row: DOMRect): Motion {
+/** The page is clipped to the row that was tapped; the clip grows to the whole area, or shrinks back to the row. */
+function transform(surface: HTMLElement, row: DOMRect, isOpening: boolean): Motion {
   const area = surface.getBoundingClientRect();
+  const small = {
+    clipPath: `inset(0 ${area.width - row.width}px ${area.height - row.height}px 0)`,
+    translate: `${row.left - area.left}px ${row.top - area.top}px`,
+  };
+  const large = { clipPath: 'inset(0 0 0 0)', translate: '0 0' };
+  const [from, to] = isOpening ? [small, large] : [large, small];
+  const [before, after] = isOpening ? [0, 1] : [1, 0];
   return {
     duration: 300,
-    easing: curves.standard,
-    surface: {
-      clipPath: [`inset(0 ${area.width - row.width}px ${area.height - row.height}px 0)`, 'inset(0 0 0 0)'],
-      translate: [`${row.left - area.left}px ${row.top - area.top}px`, '0 0'],
-    },
+    easing: 'linear',
+    surface: [
+      { offset: 0, opacity: before, easing: curves.standard, ...from },
+      { offset: 0.2, opacity: before },
+      { offset: 0.4, opacity: after },
+      { offset: 1, opacity: after, ...to },
+    ],
     backdrop: { opacity: [0, 0] },
   };
-}
-
-function shrinking(surface: HTMLElement, row: DOMRect): Motion {
-  const { surface: frames, ...rest } = growing(surface, row);
-  const reversed = Object.entries(frames).map(([name, values]) => [name, (values as string[]).toReversed()]);
-  return { ...rest, surface: Object.fromEntries(reversed) as PropertyIndexedKeyframes };
 }
 
 interface Size {

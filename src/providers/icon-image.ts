@@ -19,7 +19,7 @@ export const iconImageProvider = atomFamily((url: string) => {
   const icon = atom(
     (get) => get(image),
     async (get, set) => {
-      const path = `${appPath.home}/icons/${md5Hex(url)}`;
+      const path = `${appPath.icons}/${md5Hex(url)}`;
       const stored = await bridge.call('file.stat', path);
       if (stored) set(image, await imageAddress(path, url.endsWith('.svg')));
       if (stored && stored.modified + lifetime > Date.now()) return;

@@ -37,9 +37,8 @@ export class DAVClient {
 
   async uploadBackup(path: string): Promise<void> {
     await this.#makeFolder();
-    const archive = await bridge.call('file.read', path);
-    if (!archive) throw new Error('The backup file is missing');
-    await this.#order('PUT', this.backupFilePath, [200, 201, 204], archive);
+    if (!(await bridge.call('file.stat', path))) throw new Error('The backup file is missing');
+    await this.#order('PUT', this.backupFilePath, [200, 201, 204], path);
   }
 
   /** Puts the archive where a restore looks for it, once it is complete. */
@@ -62,12 +61,12 @@ export class DAVClient {
   /** 405: it is there already. */
   #makeFolder = () => this.#order('MKCOL', folder, [201, 405]);
 
-  async #order(method: string, path: string, accepted: readonly number[], body?: Uint8Array): Promise<void> {
-    await (await this.#send(method, path, accepted, body)).cancel();
+  async #order(method: string, path: string, accepted: readonly number[], file?: string): Promise<void> {
+    await (await this.#send(method, path, accepted, file)).cancel();
   }
 
-  async #send(method: string, path: string, accepted: readonly number[], body: Uint8Array | null = null) {
-    let answer = await this.#request(method, path, body);
+  async #send(method: string, path: string, accepted: readonly number[], file: string | null = null) {
+    let answer = await this.#request(method, path, file);
     if (answer.status === 401) {
       this.#challenge = chooseChallenge(
         answer.headers.flatMap(([name, value]) => (name === 'www-authenticate' ? value : [])),
@@ -75,7 +74,7 @@ export class DAVClient {
       this.#answered = 0;
       if (this.#challenge) {
         await answer.cancel();
-        answer = await this.#request(method, path, body);
+        answer = await this.#request(method, path, file);
       }
     }
     if (accepted.includes(answer.status)) return answer;
@@ -84,7 +83,7 @@ export class DAVClient {
     throw new HttpFailure('bad-status', message, answer.status);
   }
 
-  #request(method: string, path: string, body: Uint8Array | null): Promise<HttpAnswer> {
+  #request(method: string, path: string, bodyFile: string | null): Promise<HttpAnswer> {
     const url = this.props.uri.replace(/\/*$/, '') + path.split('/').map(encodeURIComponent).join('/');
     const headers = [
       ['Accept-Charset', 'utf-8'],
@@ -95,6 +94,6 @@ export class DAVClient {
         'Authorization',
         authorization(this.#challenge, this.props, { method, url }, ++this.#answered),
       ]);
-    return this.http.send({ method, url, headers, body, limits });
+    return this.http.send({ method, url, headers, bodyFile, limits });
   }
 }

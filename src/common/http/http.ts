@@ -36,6 +36,8 @@ export interface HttpSending {
   url: string;
   headers?: Headers;
   body?: string | Uint8Array | null;
+  /** In place of a body: a file of the home folder. */
+  bodyFile?: string | null;
   /** In place of those of this `Http`. */
   limits?: HttpLimits;
   signal?: AbortSignal | undefined;
@@ -61,6 +63,7 @@ export class Http {
     url,
     headers,
     body = null,
+    bodyFile = null,
     limits,
     signal,
   }: HttpSending): Promise<HttpAnswer> {
@@ -72,6 +75,7 @@ export class Http {
       url,
       headers: [...general, ...own],
       body,
+      bodyFile,
       proxy: this.options.proxy ?? null,
       limits: limits ?? this.options.limits ?? patience,
     });

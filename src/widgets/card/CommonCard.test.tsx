@@ -21,11 +21,12 @@ test('a tap presses the card; a long press shows the text that was cut off, and 
     </Theme>,
   );
   const tooltip = () => document.querySelector('[popover]')?.textContent;
-  await touch(page.getByText(long).element(), { hold: 600 });
+  const text = page.getByText(long).element();
+  await touch(text, { hold: 600 });
   expect(tooltip()).toBe(long);
   expect(onPressed).not.toHaveBeenCalled();
 
-  await touch(page.getByText(long).first().element());
+  await touch(text);
   await vi.waitFor(() => expect(onPressed).toHaveBeenCalledOnce());
   expect(tooltip()).toBeUndefined();
 

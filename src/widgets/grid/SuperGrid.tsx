@@ -17,12 +17,12 @@ interface SuperGridProps extends GridProps {
 }
 
 export function SuperGrid({ items, columns, gap = 0, onChanged }: SuperGridProps) {
-  const { all, leave, forget } = useLeavingTiles(items);
+  const leaving = useLeavingTiles(items);
   const keys = items.map(({ key }) => key);
   // Elements never change their order in the page: a moved element would jump in place of gliding.
-  const drawn = all.toSorted((a, b) => (a.key < b.key ? -1 : 1));
+  const drawn = leaving.all.toSorted((a, b) => (a.key < b.key ? -1 : 1));
   const [order, setOrder] = useState<readonly string[] | null>(null);
-  const { ref, places, height } = useTilePlaces(drawn, inOrder(all, order), columns, gap);
+  const { ref, places, height } = useTilePlaces(drawn, inOrder(leaving.all, order), columns, gap);
   const { drag, heldRef } = useTileDrag({
     grid: ref,
     keys,
@@ -43,7 +43,7 @@ export function SuperGrid({ items, columns, gap = 0, onChanged }: SuperGridProps
     const next = keys[index + 1] ?? keys[index - 1] ?? '';
     const button = ref.current!.querySelector<HTMLElement>(`[data-tile="${CSS.escape(next)}"] button`);
     button?.focus({ preventScroll: true });
-    onChanged(leave(item));
+    onChanged(leaving.leave(item));
   }
 
   return (
@@ -67,7 +67,7 @@ export function SuperGrid({ items, columns, gap = 0, onChanged }: SuperGridProps
             isLeaving={!items.includes(item)}
             onKeyDown={(event) => keyboard.onKey(event, items.indexOf(item), nameOf(item))}
             onRemoved={() => removeTile(item)}
-            onGone={() => forget(item.key)}
+            onGone={() => leaving.forget(item.key)}
           />
         </div>
       ))}

@@ -67,7 +67,7 @@ test.each([
   { items: 'abc', excluded: 'ac', positions: ['middle', 'startAndEnd', 'middle'] },
   { items: 'ab', excluded: 'abx', positions: ['middle', 'middle'] },
 ])('the block of $items without "$excluded" is rounded at its ends', ({ items, excluded, positions }) => {
-  const rows = [...items];
+  const rows = items.split('');
   expect(rows.map((_, index) => itemPosition(index, rows, new Set(excluded)))).toEqual(positions);
 });
 

@@ -56,8 +56,9 @@ export function useRowDrag({ list, rows, startMargin, keys, onMoved }: RowDragOp
   async function drop() {
     const { element, key, top, height, to } = held.current!;
     const from = keys.indexOf(key);
-    const { getItemOffset, getItemSize } = rows.current!;
-    const target = to > from ? getItemOffset(to) + getItemSize(to) - height : getItemOffset(to);
+    const { current: sizes } = rows;
+    const offset = sizes!.getItemOffset(to);
+    const target = to > from ? offset + sizes!.getItemSize(to) - height : offset;
     const start = element.style.translate;
     element.style.translate = `0 ${target - top}px`;
     await animate(

@@ -1,0 +1,28 @@
+/** What a request sends: bytes from the page, or a file of the home folder that it never has to hold whole. */
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import type { HttpRequest } from '../../bridge/contract.ts';
+import { insideHome } from '../files.ts';
+
+const pieceSize = 64 * 1024;
+
+export interface RequestBody {
+  length: number;
+  pieces(): AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+}
+
+export async function bodyOf({ body, bodyFile }: HttpRequest, home: string): Promise<RequestBody | null> {
+  if (bodyFile !== null) {
+    const path = await insideHome(home, bodyFile);
+    const { size } = await stat(path);
+    return { length: size, pieces: () => createReadStream(path, { highWaterMark: pieceSize }) };
+  }
+  if (body === null) return null;
+  const content = Buffer.from(body);
+  return { length: content.length, pieces: () => cut(content) };
+}
+
+function* cut(content: Uint8Array) {
+  for (let start = 0; start < content.length; start += pieceSize)
+    yield content.subarray(start, start + pieceSize);
+}

@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { connectHost } from '../../component-host.ts';
+import { newStore } from '../../common/atoms.ts';
+import { rulesDao } from '../../database/rules-dao.ts';
+import { excludeSSIDsProvider } from '../../providers/settings.ts';
+import { showPage } from '../show-page.testing.tsx';
+import { AddedRulesView } from './AddedRulesView.tsx';
+import { OnDemandView } from './OnDemandView.tsx';
+
+let host: Awaited<ReturnType<typeof connectHost>>;
+beforeEach(async () => {
+  host = await connectHost();
+});
+afterEach(() => host.stop());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('textbox', { name });
+const box = page.getByRole('checkbox');
+
+const storedRules = async () => (await rulesDao.globalRules().get()).map(({ content }) => content);
+
+test('global rules are added on top, edited in place, moved and deleted', async () => {
+  const { navigator } = await showPage(<AddedRulesView />);
+  await expect.element(page.getByText('No Rule yet')).toBeVisible();
+  for (const content of ['a.example', 'b.example']) {
+    await button('Add').click();
+    await button('Confirm').click();
+    await expect.element(page.getByText('Content cannot be empty')).toBeVisible();
+    await field('Content').fill(content);
+    await button('Confirm').click();
+    await expect.element(page.getByText(content)).toBeVisible();
+  }
+  expect(await storedRules()).toEqual(['b.example', 'a.example']);
+
+  const last = page.getByRole('button', { name: /a\.example/ });
+  await last.click();
+  await field('Content').fill('c.example');
+  await page.getByRole('combobox', { name: 'Rule target' }).selectOptions('MATCH');
+  await button('Confirm').click();
+  await expect.poll(storedRules).toEqual(['b.example', 'c.example']);
+
+  await page.getByRole('button', { name: /c\.example/ }).click({ modifiers: [] });
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByRole('button', { name: /c\.example/ })).toHaveFocus();
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
+  await expect.poll(storedRules).toEqual(['c.example', 'b.example']);
+
+  await box.first().click();
+  navigator.back();
+  await expect.element(box.first()).not.toBeChecked();
+  await box.first().click();
+  await button('Delete').click();
+  await button('Cancel').click();
+  await expect.element(box.first()).toBeChecked();
+  await button('Delete').click();
+  await button('Confirm').click();
+  await expect.poll(storedRules).toEqual(['b.example']);
+  await expect.element(button('Add')).toBeVisible();
+});
+
+test('Wi-Fi names: none twice, an edited one goes to the end, all can be selected and deleted', async () => {
+  const store = newStore();
+  store.set(excludeSSIDsProvider, ['Home', 'Office']);
+  await showPage(<OnDemandView />, { store });
+  await button('Add').click();
+  await field('SSID').fill('Home');
+  await expect.element(page.getByText('Current SSID already exists')).toBeVisible();
+  await field('SSID').fill('x'.repeat(40));
+  await expect.element(field('SSID')).toHaveValue('x'.repeat(32));
+  await field('SSID').fill(' ');
+  await button('Submit').click();
+  await expect.poll(() => store.get(excludeSSIDsProvider)).toEqual(['Home', 'Office', ' ']);
+
+  await button('Home').click();
+  await field('SSID').fill('Garden');
+  await button('Submit').click();
+  await expect.poll(() => store.get(excludeSSIDsProvider)).toEqual(['Office', ' ', 'Garden']);
+
+  await box.first().click();
+  await button('Select all').click();
+  await button('Delete').click();
+  await expect.element(page.getByText('SSIDs is empty')).toBeVisible();
+});
