@@ -36,7 +36,7 @@ export async function proxiesFigures(): Promise<Figure[]> {
 }
 
 /** The host's page with only this screen in place of the app. */
-async function openScreen(address: string): Promise<Page> {
+export async function openScreen(address: string): Promise<Page> {
   const { script, styles } = await buildScreen();
   const page = await (await newContext()).newPage();
   await page.emulateMedia({ reducedMotion: 'no-preference' });

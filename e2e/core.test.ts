@@ -24,10 +24,10 @@ beforeAll(async () => {
   ]);
   await startCore();
   const subscription = await (await fetch(`${host.address}/sample-subscription`)).text();
-  const settings = `mixed-port: ${port}\nhosts: { site.test: 127.0.0.1 }\n`;
+  const settings = `mixed-port: ${port}\nhosts: { news.test: 127.0.0.1 }\n`;
   await bridge.call('file.write', 'config.yaml', settings + subscription);
   expect(await coreController.validateConfig(`${host.facts.home}/config.yaml`)).toBe('');
-  const params = SetupParams({ selectedMap: new Map([['Proxy', 'Sample SOCKS5']]), testUrl: '' });
+  const params = SetupParams({ selectedMap: new Map([['News', 'DIRECT']]), testUrl: '' });
   const answers = [coreController.setupConfig(params), coreController.startListener()];
   expect(await Promise.all(answers)).toEqual(['', true]);
 });
@@ -57,13 +57,13 @@ test.each(['http', 'socks5'])('a browser that uses the port as %s proxy loads a 
   });
   try {
     const view = await browser.newPage();
-    await view.goto(`http://site.test:${site.port}/`);
+    await view.goto(`http://news.test:${site.port}/`);
     const loaded = () =>
       view.evaluate(() => [...document.images].filter((image) => image.width === 1).length);
     await vi.waitFor(async () => expect(await loaded()).toBe(40));
     if (protocol === 'http') return;
     const open = await coreController.getConnections();
-    expect(open[0]).toMatchObject({ chains: ['Proxy', 'Sample SOCKS5'], metadata: { host: 'site.test' } });
+    expect(open[0]).toMatchObject({ chains: ['News', 'DIRECT'], metadata: { host: 'news.test' } });
   } finally {
     await browser.close();
   }

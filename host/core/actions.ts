@@ -82,8 +82,8 @@ export function coreActions(
   setLog: (isWanted: boolean) => void,
 ): Readonly<Record<string, Action>> {
   return {
-    getIsInit: flag(() => core.home !== ''),
-    initBrask: flag((data) => void (core.home = Initialisation.read(parsed(data)).homeDir)),
+    getIsInit: flag(() => core.isInitialised),
+    initBrask: flag((data) => core.initialise(Initialisation.read(parsed(data)).homeDir)),
     validateConfig: message((path) => core.check(text.read(path))),
     getConfig: coded((path) => core.readProfile(text.read(path))),
     setupConfig: message((data) => {

@@ -1,6 +1,8 @@
 import { once } from 'node:events';
+import { readdir } from 'node:fs/promises';
 import { request, type IncomingMessage } from 'node:http';
 import { createServer } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import {
   fetchBy,
@@ -16,10 +18,11 @@ let core: TestCore;
 let site: TestServer;
 let socks: TestServer;
 let http: TestServer;
+let secure: TestServer;
 const password = '12345678901234567890';
 
 beforeAll(async () => {
-  [core, site, socks, http] = await Promise.all([
+  [core, site, socks, http, secure] = await Promise.all([
     startCore(),
     startSite((asked, answer) => {
       if (asked.url === '/endless') answer.write('begin');
@@ -27,20 +30,24 @@ beforeAll(async () => {
     }),
     startSocks5(),
     startHttpProxy(`user:${password}`),
+    startHttpProxy(`user:${password}`, true),
   ]);
   await core.init();
   await core.ask('startListener');
 });
 afterAll(async () => {
-  for (const server of [site, socks, http]) server.stop();
+  for (const server of [site, socks, http, secure]) server.stop();
   await core.stop();
 });
 
-/** Both upstreams, and one that this core cannot speak with. */
+/** The upstreams, and one that this core cannot speak with. */
 const proxies = () => `
+base: &login { type: http, server: 127.0.0.1, username: user, password: ${password} }
 proxies:
   - { name: S, type: socks5, server: 127.0.0.1, port: ${socks.port} }
-  - { name: H, type: http, server: 127.0.0.1, port: ${http.port}, username: user, password: ${password} }
+  - { <<: *login, name: H, port: ${http.port} }
+  - { <<: *login, name: T, port: ${secure.port}, tls: true, skip-cert-verify: true }
+  - { <<: *login, name: Unproven, port: ${secure.port}, tls: true }
   - { name: V, type: vmess, server: 127.0.0.1, port: ${site.port}, uuid: x }
 `;
 const open = async () =>
@@ -59,6 +66,7 @@ hosts: { direct.test: 127.0.0.1 }
 rules:
   - DOMAIN-SUFFIX,socks.test,S
   - DOMAIN,http.test,G
+  - DOMAIN,secure.test,T
   - DOMAIN,vmess.test,V
   - DOMAIN,direct.test,DIRECT
   - DOMAIN,rejected.test,REJECT
@@ -69,6 +77,7 @@ rules:
   test.each([
     ['www.socks.test', 'DOMAIN-SUFFIX', 'socks.test', ['S']],
     ['http.test', 'DOMAIN', 'http.test', ['G', 'H']],
+    ['secure.test', 'DOMAIN', 'secure.test', ['T']],
     ['direct.test', 'DOMAIN', 'direct.test', ['DIRECT']],
   ])('%s', async (name, rule, rulePayload, chains) => {
     const url = `http://${name}:${site.port}/`;
@@ -125,15 +134,15 @@ rules:
   });
 });
 
-test('an unsupported proxy is listed and its delay test fails', async () => {
+test('a delay is measured where there is a way; an unsupported proxy is listed, and has none', async () => {
   await core.setUp(`${proxies()}\nrules: []`);
   const url = `http://a.test:${site.port}/`;
   const test = (name: string) =>
     core.askJson('asyncTestDelay', { 'proxy-name': name, timeout: 2000, 'test-url': url });
   expect(await core.ask('getProxies')).toMatchObject({ proxies: { V: { name: 'V', type: 'Vmess' } } });
   expect(await test('V')).toEqual({ name: 'V', url, value: -1 });
-  expect(await test('S')).toMatchObject({ value: expect.any(Number) });
-  expect(((await test('H')) as { value: number }).value).toBeGreaterThan(0);
+  for (const name of ['H', 'T']) expect(((await test(name)) as { value: number }).value).toBeGreaterThan(0);
+  expect(await test('Unproven')).toMatchObject({ value: -1 });
   expect(core.told('delay')).toContainEqual({ name: 'V', url, value: -1 });
 });
 
@@ -193,6 +202,23 @@ rules: ['MATCH,G']
   expect(await members()).toEqual(['P1', 'P2']);
 });
 
+test('geo data is replaced by geo data only, and nothing outside of the home folder is touched', async () => {
+  const url = `'http://127.0.0.1:${site.port}/'`;
+  await core.setUp(`geox-url: { mmdb: ${url}, geosite: ${url} }`);
+  const update = (type: string, name: string) =>
+    core.ask('updateGeoData', { 'geo-type': type, 'geo-name': name });
+  expect(await update('MMDB', 'GEOIP.metadb')).toBe('this is no database of countries');
+  expect(await update('ASN', 'ASN.mmdb')).toBe('the configuration has no address for ASN');
+  expect(await update('GEOSITE', '../phone.json')).toMatch('is not inside the home folder');
+  expect(await update('GEOSITE', 'GEOSITE.dat')).toBe('');
+  expect(await readdir(core.host.facts.home)).toEqual(['GEOSITE.dat', 'config.yaml', 'providers']);
+
+  expect(await core.ask('deleteFile', '../phone.json')).toMatch('is not inside the home folder');
+  expect(await core.ask('deleteFile', `${core.host.facts.home}/providers`)).toBe('');
+  expect(await core.ask('deleteFile', `${core.host.facts.home}/providers/sub`)).toBe('');
+  expect(await readdir(core.host.facts.home)).toEqual(['GEOSITE.dat', 'config.yaml']);
+});
+
 test('a port in use is named, and changes nothing', async () => {
   await core.setUp('rules: ["MATCH,DIRECT"]');
   const other = createServer().listen(0, '127.0.0.1');
@@ -207,8 +233,30 @@ test('a port in use is named, and changes nothing', async () => {
   await expect(fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).rejects.toThrow();
 });
 
+const ownAddress = Object.values(networkInterfaces())
+  .flat()
+  .find((each) => each && !each.internal && each.family === 'IPv4')?.address;
+
+test.skipIf(!ownAddress)(
+  'other computers may use the core, but not reach what this one keeps to itself',
+  async () => {
+    const ask = (name: string) =>
+      fetchBy('http', core.port, `http://${name}:${site.port}/`, ownAddress).catch(() => 'refused');
+    await core.setUp(`${proxies()}
+hosts: { hidden.test: 127.0.0.1 }
+rules: ['DOMAIN-SUFFIX,socks.test,S', 'MATCH,DIRECT']
+`);
+    expect(await ask('lan.socks.test')).toBe('refused');
+    expect(await core.ask('updateConfig', { 'allow-lan': true })).toBe('');
+    expect(await ask('lan.socks.test')).toContain('200');
+    for (const name of ['127.0.0.1', 'localhost', 'hidden.test', '0.0.0.0', '[::1]'])
+      expect(await ask(name)).toBe('refused');
+  },
+);
+
 test('a crash leaves the host running, answers what was waiting, and the next start works', async () => {
   await core.service('start');
+  await core.ask('startLog');
   const waiting = core.ask('asyncTestDelay', {
     'proxy-name': 'DIRECT',
     timeout: 10_000,
@@ -229,6 +277,9 @@ test('a crash leaves the host running, answers what was waiting, and the next st
   const answers = [core.ask('setupConfig', {}), core.ask('startListener')];
   expect(await Promise.all(answers)).toEqual(['', true]);
   expect(await fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).toContain('200');
+  // The app asks for the log only once.
+  const line = { LogLevel: 'info', Payload: `127.0.0.1:${site.port} MATCH via DIRECT` };
+  await vi.waitFor(() => expect(core.told('log')).toContainEqual(line));
 });
 
 test('a stop that comes while a start waits wins', async () => {

@@ -1,6 +1,6 @@
 /** The proxy core: one configuration at a time, the ports it listens on, and what can be asked of both. */
 import { readFile, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { insideHome, inTurn, replaceFile } from '../files.ts';
 import { checkNames, missingIn } from './check-config.ts';
 import { readConfig, readDocument, Settings, type Config, type Document } from './config.ts';
@@ -31,8 +31,7 @@ interface Running extends Routes {
 }
 
 export class Core {
-  /** Empty until the core has been initialised. */
-  home = '';
+  isInitialised = false;
   readonly log: Log;
   readonly traffic = new Traffic();
   readonly tester: Tester;
@@ -42,9 +41,11 @@ export class Core {
   readonly #countries = new Countries();
   readonly #delays = new Delays();
   readonly #inbound: Inbound;
+  readonly #home: string;
   readonly #report: Report;
 
-  constructor(report: Report, programOf: (user: string) => Promise<string>) {
+  constructor(home: string, report: Report, programOf: (user: string) => Promise<string>) {
+    this.#home = home;
     this.#report = report;
     this.log = new Log((line) => report('log', line));
     const settings = () => this.#settings;
@@ -75,6 +76,12 @@ export class Core {
     return this.#running;
   }
 
+  /** Other folders than the phone's home are not for the app to choose. */
+  initialise(home: string): boolean {
+    this.isInitialised ||= resolve(home) === this.#home;
+    return this.isInitialised;
+  }
+
   /** Throws when a profile cannot be used. */
   async check(path: string): Promise<void> {
     const config = readConfig(await this.#read(path));
@@ -98,7 +105,7 @@ export class Core {
     return this.#inTurn(async () => {
       const config = readConfig(await this.#read('config.yaml'));
       checkNames(config);
-      await this.#countries.open(join(this.home, countryFile)).catch((error: Error) => {
+      await this.#countries.open(join(this.#home, countryFile)).catch((error: Error) => {
         this.log.write('warning', `${countryFile}: ${error.message}`);
       });
       await this.#replace(config, params);
@@ -107,8 +114,6 @@ export class Core {
   }
 
   async #replace(config: Config, { pins, testUrl }: SetupParams): Promise<void> {
-    this.#settings = config.settings;
-    this.log.level = config.settings.logLevel;
     const sources: Sources = {
       countryOf: (address) => this.#countries.of(address),
       ruleSet: (name) => providers.ruleSet(name),
@@ -117,12 +122,15 @@ export class Core {
       proxies.refresh();
       this.#report('loaded', name);
     };
-    const around = { home: this.home, userAgent: config.settings.globalUa, sources, loaded };
+    const around = { home: this.#home, userAgent: config.settings.globalUa, sources, loaded };
     const providers = new Providers(config, around, this.#running?.providers ?? null);
     const missing = await providers.open();
     const provided = (name: string) => providers.proxies(name);
     const proxies = new Proxies(config, provided, this.#delays, pins, testUrl);
-    this.#running = { proxies, providers, rules: this.#readRules(config, sources) };
+    this.log.level = config.settings.logLevel;
+    const rules = this.#readRules(config, sources);
+    this.#settings = config.settings;
+    this.#running = { proxies, providers, rules };
     this.#warnOfSettings();
     for (const name of missing)
       providers.update(name).catch((error: Error) => {
@@ -202,24 +210,24 @@ export class Core {
     if (!url) throw new Error(`the configuration has no address for ${type}`);
     const { content } = await download(url, this.#settings.globalUa);
     if (name === countryFile) readCountries(content);
-    const path = await insideHome(this.home, name);
+    const path = await insideHome(this.#home, name);
     await replaceFile(path, content);
     if (name === countryFile) await this.#countries.open(path);
   }
 
   async delete(path: string): Promise<void> {
-    const target = await insideHome(this.home, path);
-    if (target === this.home) throw new Error('the home folder itself cannot be deleted');
+    const target = await insideHome(this.#home, path);
+    if (target === this.#home) throw new Error('the home folder itself cannot be deleted');
     await rm(target, { recursive: true, force: true });
   }
 
   async #read(path: string): Promise<Document> {
-    return readDocument(await readFile(await insideHome(this.home, path), 'utf8'));
+    return readDocument(await readFile(await insideHome(this.#home, path), 'utf8'));
   }
 
   /** Set-ups, changes and starts follow each other. */
   #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    return inTurn(join(this.home, 'config.yaml'), work);
+    return inTurn(join(this.#home, 'config.yaml'), work);
   }
 }
 

@@ -25,5 +25,10 @@ export class Countries {
   }
 }
 
-/** Throws when the content is no such database. */
-export const readCountries = (content: Buffer) => new Reader<never>(content);
+export function readCountries(content: Buffer): Reader<never> {
+  try {
+    return new Reader(content);
+  } catch {
+    throw new Error('this is no database of countries');
+  }
+}

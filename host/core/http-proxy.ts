@@ -57,7 +57,7 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
       createConnection: () => remote,
     });
     response.once('close', () => remote.destroy());
-    onward.once('error', (error) => refuse(502, error.message));
+    onward.on('error', (error) => refuse(502, error.message));
     onward.once('response', (answer) => {
       response.sendDate = false;
       response.writeHead(

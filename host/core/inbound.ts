@@ -72,7 +72,13 @@ export class Inbound {
   }
 }
 
-export const serverOptions = { allowHalfOpen: true, noDelay: true };
+export const serverOptions = {
+  allowHalfOpen: true,
+  noDelay: true,
+  // Finds out when another computer has vanished without a word.
+  keepAlive: true,
+  keepAliveInitialDelay: 60_000,
+};
 
 /** Answers what serves one client of a port. */
 export function clientsOf(open: Open): (client: Socket) => void {

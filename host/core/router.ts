@@ -7,7 +7,6 @@ import { connectThrough } from './outbound.ts';
 import type { Proxies, Way } from './proxies.ts';
 import { endpointText, Refused, type ClientRequest } from './request.ts';
 import type { Resolver } from './resolver.ts';
-
 import type { RuleList, Subject } from './rules.ts';
 import type { TrackerInfo, Traffic } from './traffic.ts';
 
@@ -53,19 +52,19 @@ export class Router {
     let choice: Choice | null = null;
     try {
       choice = await this.#choose(subject);
-      const isDirect = choice.way.proxy.type === 'direct';
+      const { proxy } = choice.way;
       refuseOwnComputer(request);
       const network = { lookup: resolver.lookup, keepAlive: settings().keepAliveInterval };
-      const socket = await connectThrough(choice.way.proxy, request, network);
-      if (isDirect) refuseOwnComputer(request, socket);
-      const info = await this.#describe(subject, choice, socket, isDirect);
-      log.write('info', describe(request, choice));
-      traffic.add(info, socket, !isDirect);
+      const socket = await connectThrough(proxy, request, network);
+      if (proxy.type === 'direct') refuseOwnComputer(request, socket);
+      const info = await this.#describe(subject, choice, socket);
+      log.write('info', lineFor(request, choice));
+      traffic.add(info, socket, proxy.type !== 'direct');
       report(info);
       return socket;
     } catch (error) {
-      log.write('warning', `${describe(request, choice)}: ${(error as Error).message}`);
-      report(await this.#describe(subject, choice, null, false));
+      log.write('warning', `${lineFor(request, choice)}: ${(error as Error).message}`);
+      report(await this.#describe(subject, choice, null));
       throw error;
     }
   };
@@ -86,16 +85,11 @@ export class Router {
     return { way: follow(rule.target), rule: rule.type, rulePayload: rule.payload };
   }
 
-  async #describe(
-    subject: Subject,
-    choice: Choice | null,
-    socket: Socket | null,
-    isDirect: boolean,
-  ): Promise<TrackerInfo> {
+  async #describe(subject: Subject, choice: Choice | null, socket: Socket | null): Promise<TrackerInfo> {
     const { countryOf, programOf, settings } = this.#around;
     const { host, port, source, user } = subject;
     const remote = socket?.remoteAddress ?? '';
-    const address = isIP(host) ? host : isDirect ? remote : '';
+    const address = isIP(host) ? host : choice?.way.proxy.type === 'direct' ? remote : '';
     const country = address && countryOf(address);
     const process = user && settings().findProcessMode === 'always' ? await programOf(user) : '';
     return {
@@ -132,7 +126,7 @@ function refuseOwnComputer({ source, host }: ClientRequest, socket?: Socket): vo
   throw new Refused('Only programs on this computer reach its own services');
 }
 
-function describe(request: ClientRequest, choice: Choice | null): string {
+function lineFor(request: ClientRequest, choice: Choice | null): string {
   if (!choice) return endpointText(request);
   const { rule, rulePayload, way } = choice;
   return `${endpointText(request)} ${rule}${rulePayload && `(${rulePayload})`} via ${way.chain.join(' > ')}`;

@@ -22,7 +22,7 @@ export function startCoreService(phone: Phone): CoreService {
   let profile = '';
 
   function startThread(): CoreThread {
-    const started = new CoreThread({ phoneFolder: phone.folder, isLogWanted });
+    const started = new CoreThread({ phoneFolder: phone.folder, home: phone.home, isLogWanted });
     started.heard = (message) => {
       if ('event' in message) tell('event', message.event);
       if ('isLogWanted' in message) isLogWanted = message.isLogWanted;

@@ -19,15 +19,21 @@ export function readBytes(socket: Socket, count: number): Promise<Buffer> {
   });
 }
 
+/** Milliseconds of silence after which a connection ends that one side has already left. */
+const halfOpenPatience = 60_000;
+
 /** Carries everything between the two until both have ended. */
 export function join(client: Socket, remote: Socket): void {
-  client.pipe(remote);
-  remote.pipe(client);
-  // What was received before the other side broke off is still handed over.
-  client.once('close', () => remote.destroySoon());
-  remote.once('close', () => client.destroySoon());
-  if (client.destroyed) remote.destroy();
-  if (remote.destroyed) client.destroy();
+  for (const [from, to] of [
+    [client, remote],
+    [remote, client],
+  ] as const) {
+    from.pipe(to);
+    from.once('end', () => to.setTimeout(halfOpenPatience, () => to.destroy()));
+    // What was received before one side broke off is still handed over.
+    from.once('close', () => to.destroySoon());
+    if (from.destroyed) to.destroy();
+  }
 }
 
 export interface Network {

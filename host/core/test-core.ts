@@ -1,10 +1,12 @@
 /** For tests: the core of a real host, and a small internet around it. */
 import { createServer as createWeb, type RequestListener } from 'node:http';
+import { createServer as createSecureWeb } from 'node:https';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fetch, ProxyAgent, Socks5ProxyAgent } from 'undici';
 import { bridge } from '../../bridge/client.ts';
+import { certificate as cert, key } from '../../e2e/certificate.ts';
 import { connectHost, type TestHost } from '../../e2e/start-host.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { clientsOf, serverOptions } from './inbound.ts';
@@ -122,10 +124,10 @@ export function startSocks5(): Promise<TestServer> {
   return start(createServer(serverOptions, accept), asked);
 }
 
-/** The same with HTTP; it wants a login. */
-export function startHttpProxy(login: string): Promise<TestServer> {
+/** The same with HTTP, on request over TLS; it wants a login. */
+export function startHttpProxy(login: string, isSecure = false): Promise<TestServer> {
   const asked: string[] = [];
-  const server = createWeb();
+  const server = isSecure ? createSecureWeb({ cert, key }) : createWeb();
   server.on('connect', ({ url = '', headers }, client: Socket) => {
     const [host = '', port] = url.split(':');
     if (headers['proxy-authorization'] !== `Basic ${btoa(login)}`)
@@ -139,8 +141,13 @@ export function startHttpProxy(login: string): Promise<TestServer> {
 }
 
 /** Fetches by way of the core: as a tunnel, or with SOCKS5. Answers status and text. */
-export async function fetchBy(way: 'http' | 'socks5', port: number, url: string): Promise<string> {
-  const proxy = `${way}://127.0.0.1:${port}`;
+export async function fetchBy(
+  way: 'http' | 'socks5',
+  port: number,
+  url: string,
+  address = '127.0.0.1',
+): Promise<string> {
+  const proxy = `${way}://${address}:${port}`;
   const dispatcher =
     way === 'http' ? new ProxyAgent({ uri: proxy, proxyTunnel: true }) : new Socks5ProxyAgent(proxy);
   try {

@@ -25,6 +25,7 @@ const leastInterval = 30;
 export class Tester {
   readonly #around: Surroundings;
   #running = new AbortController();
+  #tested: Proxies | null = null;
 
   constructor(around: Surroundings) {
     this.#around = around;
@@ -44,7 +45,9 @@ export class Tester {
 
   /** Tests the members of groups that choose by delay, now and again and again. */
   start(proxies: Proxies): void {
+    if (proxies === this.#tested) return;
     this.stop();
+    this.#tested = proxies;
     const { signal } = (this.#running = new AbortController());
     for (const group of proxies.groups.values()) {
       if (group.type !== 'url-test' && group.type !== 'fallback') continue;
@@ -57,6 +60,7 @@ export class Tester {
 
   stop(): void {
     this.#running.abort();
+    this.#tested = null;
   }
 
   async #testAll(proxies: Proxies, group: GroupEntry, signal: AbortSignal): Promise<void> {

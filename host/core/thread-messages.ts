@@ -3,6 +3,8 @@
 export interface StartData {
   /** Holds `phone.json`. */
   phoneFolder: string;
+  /** The app's home folder; nothing outside of it is read or written. */
+  home: string;
   isLogWanted: boolean;
 }
 

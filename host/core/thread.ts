@@ -4,16 +4,16 @@ import { join } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { coreActions } from './actions.ts';
-import { Core } from './core.ts';
+import { Core, type Report } from './core.ts';
 import type { FromThread, StartData, ToThread } from './thread-messages.ts';
 
 const host = parentPort!;
-const { phoneFolder, isLogWanted } = workerData as StartData;
+const { phoneFolder, home, isLogWanted } = workerData as StartData;
 const send = (message: FromThread) => host.postMessage(message);
 
-const core = new Core((type, data) => {
+const tell: Report = (type, data) =>
   send({ event: writeJson({ method: 'message', id: '', code: 0, data: { type, data } }) });
-}, programOf);
+const core = new Core(home, tell, programOf);
 core.log.isWanted = isLogWanted;
 
 /** No program of this computer belongs to a package of the phone, so callers say by their name which one they are. */

@@ -12,6 +12,7 @@ import {
 import { Watched } from '../common/watched.ts';
 import { schemeOf, type ColorRole, type ColorScheme, type Variant } from './scheme.ts';
 import { clampTextScale, textStyles } from './typography.ts';
+import '@fontsource-variable/roboto/wght.css';
 import './base.css';
 
 export interface ThemeSettings {

@@ -21,45 +21,63 @@ type OnLongPress = (point: DragPoint) => unknown;
 export function useLongPress(onLongPress: OnLongPress | undefined) {
   const latest = useRef(onLongPress);
   useLayoutEffect(() => void (latest.current = onLongPress));
-  return useCallback(
-    (element: HTMLElement | null) =>
-      element
-        ? listenForLongPress(element, (point) => (latest.current ? latest.current(point) : false))
-        : undefined,
-    [],
-  );
+  return useCallback((element: HTMLElement | null) => {
+    if (!element) return;
+    const run = (point: DragPoint) => (latest.current ? latest.current(point) : false);
+    const menu = (event: MouseEvent) => {
+      if (!event.defaultPrevented && run(pointOf(event)) !== false) event.preventDefault();
+    };
+    const stop = listenForLongPress(element, run);
+    element.addEventListener('contextmenu', menu);
+    return () => {
+      stop();
+      element.removeEventListener('contextmenu', menu);
+    };
+  }, []);
 }
 
 /** When `onLongPress` answers false, the press stays an ordinary one. */
 export function listenForLongPress(element: HTMLElement, onLongPress: OnLongPress): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let stopPress = () => {};
+  const down = (event: PointerEvent) => {
+    stopPress();
+    if (event.button === 0) stopPress = followPress(element, pointOf(event), onLongPress);
+  };
+  element.addEventListener('pointerdown', down);
+  return () => {
+    stopPress();
+    element.removeEventListener('pointerdown', down);
+  };
+}
+
+/** All that is needed only while a finger is down: long lists have many elements that could be pressed. */
+function followPress(element: HTMLElement, point: DragPoint, onLongPress: OnLongPress) {
   let isDone = false;
   const ended = new AbortController();
   const { signal } = ended;
-  const stop = () => clearTimeout(timer);
-  signal.addEventListener('abort', stop);
-
-  function down(event: PointerEvent) {
+  const run = () => {
+    clearTimeout(timer);
+    isDone ||= onLongPress(point) !== false;
+  };
+  const timer = setTimeout(run, holdTime);
+  const stop = () => {
+    clearTimeout(timer);
+    ended.abort();
+  };
+  // A phone may open its own menu a little earlier.
+  const menu = (event: Event) => {
+    run();
+    if (isDone) event.preventDefault();
+  };
+  const up = () => {
+    if (isDone) ignoreNextClick();
     stop();
-    isDone = false;
-    if (event.button === 0)
-      timer = setTimeout(() => (isDone = onLongPress(pointOf(event)) !== false), holdTime);
-  }
-  function menu(event: MouseEvent) {
-    stop();
-    if (isDone || onLongPress(pointOf(event)) !== false) event.preventDefault();
-  }
-  /** Letting go after a long press is no tap. */
-  function click(event: MouseEvent) {
-    if (isDone && event.detail > 0) event.stopPropagation();
-    isDone = false;
-  }
-  element.addEventListener('pointerdown', down, { signal });
-  element.addEventListener('contextmenu', menu, { signal });
-  element.addEventListener('click', click, { signal, capture: true });
-  for (const type of ['pointerup', 'pointercancel', 'pointerleave'])
-    element.addEventListener(type, stop, { signal });
-  return () => ended.abort();
+  };
+  element.addEventListener('contextmenu', menu, { signal, capture: true });
+  window.addEventListener('pointerup', up, { signal });
+  window.addEventListener('pointercancel', stop, { signal });
+  element.addEventListener('pointerleave', stop, { signal });
+  return stop;
 }
 
 interface LongPressDrag {

@@ -1,5 +1,6 @@
 /** Wi-Fi networks on which the proxy pauses, and the permissions this needs. */
 import { useAtom, useAtomValue, useStore } from 'jotai';
+import type { ReactNode } from 'react';
 import { permissionsProvider } from '../../actions/permissions.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { app } from '../../native/app.ts';
@@ -49,22 +50,16 @@ function BatteryItem() {
     void app.openBatteryOptimizationSettings();
   };
   return (
-    <DecorationListItem
-      title={texts.ignoreBatteryOptimization}
-      subtitle={texts.batteryOptimizationDesc}
-      trailing={
-        isChecking ? (
-          <span className={css.checking}>
-            <CommonCircleLoading />
-          </span>
-        ) : (
-          <>
-            <InfoMessageButton message={texts.batteryOptimizationStatusTip} />
-            <AuthorizeButton isAuthorized={isDisabled} onPressed={authorize} />
-          </>
-        )
-      }
-    />
+    <PermissionItem title={texts.ignoreBatteryOptimization} description={texts.batteryOptimizationDesc}>
+      {isChecking ? (
+        <CommonCircleLoading />
+      ) : (
+        <>
+          <InfoMessageButton message={texts.batteryOptimizationStatusTip} />
+          <AuthorizeButton isAuthorized={isDisabled} onPressed={authorize} />
+        </>
+      )}
+    </PermissionItem>
   );
 }
 
@@ -85,11 +80,29 @@ function LocationItem() {
     if (wantsSettings) await app.openAppSettings();
   };
   return (
+    <PermissionItem title={texts.locationPermission} description={texts.locationPermissionDesc}>
+      <AuthorizeButton isAuthorized={permission === 'granted'} onPressed={() => void authorize()} />
+    </PermissionItem>
+  );
+}
+
+interface PermissionItemProps {
+  title: string;
+  description: string;
+  children: ReactNode;
+}
+
+function PermissionItem({ title, description, children }: PermissionItemProps) {
+  return (
     <DecorationListItem
-      title={texts.locationPermission}
-      subtitle={texts.locationPermissionDesc}
-      trailing={
-        <AuthorizeButton isAuthorized={permission === 'granted'} onPressed={() => void authorize()} />
+      title={
+        <span className={css.permission}>
+          <span className={css.texts}>
+            {title}
+            <span className={css.description}>{description}</span>
+          </span>
+          <span className={css.controls}>{children}</span>
+        </span>
       }
     />
   );

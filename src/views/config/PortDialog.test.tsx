@@ -29,7 +29,7 @@ test('ports are checked against each other, also where they are hidden, and save
   await button('More').click();
   await port('Socks Port').fill('70000');
   await button('More').click();
-  await expect.element(port('Socks Port')).not.toBeVisible();
+  await expect.element(port('Socks Port')).not.toBeInTheDocument();
   await button('Submit').click();
   await expect.element(page.getByText('Socks Port must be between')).toBeVisible();
   await port('Socks Port').fill(' 1024 ');

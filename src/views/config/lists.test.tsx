@@ -18,7 +18,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = (name: string) => page.getByRole('textbox', { name });
 const box = page.getByRole('checkbox');
 
-const storedRules = async () => (await rulesDao.globalRules().get()).map(({ content }) => content);
+const storedRules = async () => (await rulesDao.globalRules()).map(({ content }) => content);
 
 test('global rules are added on top, edited in place, moved and deleted', async () => {
   const { navigator } = await showPage(<AddedRulesView />);
@@ -40,7 +40,7 @@ test('global rules are added on top, edited in place, moved and deleted', async 
   await button('Confirm').click();
   await expect.poll(storedRules).toEqual(['b.example', 'c.example']);
 
-  await page.getByRole('button', { name: /c\.example/ }).click({ modifiers: [] });
+  await page.getByRole('button', { name: /c\.example/ }).click();
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByRole('button', { name: /c\.example/ })).toHaveFocus();
   await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
@@ -72,7 +72,7 @@ test('Wi-Fi names: none twice, an edited one goes to the end, all can be selecte
   await button('Submit').click();
   await expect.poll(() => store.get(excludeSSIDsProvider)).toEqual(['Home', 'Office', ' ']);
 
-  await button('Home').click();
+  await page.getByRole('button', { name: /^Home/ }).click();
   await field('SSID').fill('Garden');
   await button('Submit').click();
   await expect.poll(() => store.get(excludeSSIDsProvider)).toEqual(['Office', ' ', 'Garden']);

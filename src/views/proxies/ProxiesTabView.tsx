@@ -1,5 +1,6 @@
 /** A tab for each group, over a grid of its proxies. */
-import moreIcon from '@material-design-icons/svg/filled/expand_more.svg?raw';
+import rightIcon from '@material-design-icons/svg/filled/chevron_right.svg?raw';
+import downIcon from '@material-design-icons/svg/filled/expand_more.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
 import { useEffect, useEffectEvent, useImperativeHandle, useMemo, type Ref } from 'react';
 import { proxiesActionProvider } from '../../actions/proxies-action.ts';
@@ -7,6 +8,7 @@ import { useAppLocalizations } from '../../l10n/localizations.ts';
 import type { Group } from '../../models/proxies.ts';
 import { selectedProxyNameProvider } from '../../providers/proxies.ts';
 import { shownGroupProvider, shownGroupsProvider } from '../../providers/proxies-view.ts';
+import { isMobileViewProvider } from '../../providers/view.ts';
 import { SettingTextCard } from '../../widgets/card/CommonCard.tsx';
 import { IconButton } from '../../widgets/control/Button.tsx';
 import { AdaptiveSheetScaffold } from '../../widgets/page/AdaptiveSheetScaffold.tsx';
@@ -25,6 +27,7 @@ export interface ProxyGrid {
 export function ProxiesTabView({ ref }: { ref: Ref<ProxyGrid> }) {
   const texts = useAppLocalizations();
   const showSheet = useShowSheet();
+  const isMobile = useAtomValue(isMobileViewProvider);
   const groups = useAtomValue(shownGroupsProvider);
   const shown = useAtomValue(shownGroupProvider)?.name;
   const proxies = useAtomValue(proxiesActionProvider);
@@ -41,7 +44,7 @@ export function ProxiesTabView({ ref }: { ref: Ref<ProxyGrid> }) {
       onChanged={(name) => proxies.updateCurrentGroupName(name)}
       more={
         <IconButton
-          icon={moreIcon}
+          icon={isMobile ? downIcon : rightIcon}
           label={texts.proxyGroup}
           isCompact
           onPressed={() => void showSheet(<GroupChooser />)}

@@ -31,11 +31,8 @@ const tile = (name: string) => page.getByRole('group', { name });
 
 test('two quick deletes remove the two tiles that were tapped, at once', async () => {
   await render(<Dashboard />);
-  for (const name of ['A', 'B'])
-    page
-      .getByRole('button', { name: `Remove ${name}` })
-      .element()
-      .click();
+  const remove = (name: string) => page.getByRole('button', { name: `Remove ${name}` }).element();
+  for (const button of [remove('A'), remove('B')]) (button as HTMLElement).click();
   expect(onChanged.mock.calls).toEqual([['BCD'], ['CD']]);
   await expect.element(tile('A')).not.toBeInTheDocument();
   await vi.waitFor(() => expect(tile('D').element().getBoundingClientRect().top).toBeLessThan(40));

@@ -16,8 +16,10 @@ interface OpenItemProps<T> extends RowProps {
 export function OpenItem<T>({ page, onClosed, ...row }: OpenItemProps<T>) {
   const show = useShow();
   const origin = useRef<HTMLDivElement>(null);
-  const open = async () =>
-    onClosed?.(await show<T>({ surface: 'page', content: page, origin: origin.current }));
+  const open = async () => {
+    const value = await show<T>({ surface: 'page', content: page, origin: origin.current });
+    onClosed?.(value);
+  };
   return <ListItem {...row} ref={origin} onPressed={() => void open()} />;
 }
 

@@ -1,0 +1,100 @@
+/** The widget kit: how smoothly its cards scroll, and how much of it there is to load. */
+import { readdirSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import react from '@vitejs/plugin-react';
+import { build, type InlineConfig, type Rollup } from 'vite';
+import { closeBrowser, newContext } from '../e2e/open-page.ts';
+import type { Figure } from './figure.ts';
+
+export async function widgetFigures(): Promise<Figure[]> {
+  const frames = await scrollGallery();
+  return [
+    {
+      name: '5000 cards scrolled through: percent of frames longer than 33 ms',
+      value: (100 * frames.filter((time) => time > 33.4).length) / frames.length,
+      bound: 1,
+    },
+    { name: 'the widget kit without React, gzipped: KB', value: (await kitSize()) / 1000, bound: 60 },
+  ];
+}
+
+type Output = Rollup.RollupOutput['output'];
+
+async function bundle(options: NonNullable<InlineConfig['build']>, plugins: InlineConfig['plugins'] = []) {
+  const result = await build({
+    configFile: false,
+    logLevel: 'error',
+    plugins: [react(), ...plugins],
+    build: { write: false, target: 'es2023', ...options },
+  });
+  return (result as Rollup.RollupOutput).output;
+}
+
+const contentOf = (file: Output[number]) => (file.type === 'chunk' ? file.code : file.source);
+
+/** Scrolls the gallery's long list from top to bottom. Answers how long each frame took, in milliseconds. */
+async function scrollGallery(): Promise<number[]> {
+  const files = await bundle({ rollupOptions: { input: 'gallery.html' } });
+  const page = await (await newContext()).newPage();
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
+  await page.route('http://gallery.test/**', (route) => {
+    const path = new URL(route.request().url()).pathname.slice(1);
+    const file = files.find(({ fileName }) => fileName === path);
+    const types = { html: 'text/html', js: 'text/javascript', css: 'text/css' };
+    const contentType = types[path.split('.').at(-1) as keyof typeof types];
+    return file
+      ? route.fulfill({ body: Buffer.from(contentOf(file)), ...(contentType && { contentType }) })
+      : route.fulfill({ status: 404 });
+  });
+  try {
+    await page.goto('http://gallery.test/gallery.html#long list');
+    await page.getByRole('button', { name: /Hong Kong 1 / }).waitFor();
+    return await page.evaluate(async () => {
+      const nextFrame = () => new Promise<number>((drawn) => requestAnimationFrame(drawn));
+      const list = document.querySelector('[data-long-list]')!;
+      const times: number[] = [];
+      let last = await nextFrame();
+      for (let top = -1; top < list.scrollTop;) {
+        top = list.scrollTop;
+        list.scrollTop += 300;
+        const now = await nextFrame();
+        times.push(now - last);
+        last = now;
+      }
+      return times;
+    });
+  } finally {
+    await closeBrowser();
+  }
+}
+
+const kit = ['src/widgets', 'src/navigation', 'src/theme'];
+
+/** What the kit stands on belongs to the app. */
+const isOutside = (id: string) =>
+  /^(react|react-dom|jotai|jotai-family)(\/|$)/.test(id) ||
+  (id.startsWith(resolve('.')) && !/node_modules/.test(id) && !kit.some((folder) => id.startsWith(resolve(folder))));
+
+async function kitSize(): Promise<number> {
+  const modules = kit
+    .flatMap((folder) => readdirSync(folder, { recursive: true }).map((file) => join(folder, String(file))))
+    .filter((file) => /\.tsx?$/.test(file) && !/\.(test|testing|d)\.tsx?$/.test(file));
+  const entry = 'virtual:kit';
+  const everything = {
+    name: 'everything',
+    resolveId: (id: string) => (id === entry ? id : null),
+    load: (id: string) =>
+      id === entry
+        ? modules.map((file, index) => `export * as m${index} from ${JSON.stringify(resolve(file))};`).join('\n')
+        : null,
+  };
+  const files = await bundle(
+    {
+      rollupOptions: { input: entry, external: isOutside, preserveEntrySignatures: 'strict' },
+    },
+    [everything],
+  );
+  const texts = files.filter(({ fileName }) => /\.(js|css)$/.test(fileName));
+  return texts.reduce((size, file) => size + gzipSync(contentOf(file)).length, 0);
+}

@@ -1,0 +1,28 @@
+/** Texts from outside for the editor. They fail with a reason that the user can read. */
+import type { Access } from '../common/atoms.ts';
+import { signNames } from '../l10n/sign-names.ts';
+import { downloadFailure, httpProvider } from '../providers/http-access.ts';
+import { pickContent } from './pick-content.ts';
+
+/** Fails for bytes that are not UTF-8: what they stand for would be lost when the text is saved. */
+export function textOfBytes(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch (error) {
+    throw new Error(signNames().notText, { cause: error });
+  }
+}
+
+/** Nothing when the user picks no file. */
+export async function pickText(): Promise<string | null> {
+  const file = await pickContent();
+  return file && textOfBytes(file.bytes);
+}
+
+export async function downloadText({ get }: Pick<Access, 'get'>, url: string): Promise<string> {
+  return get(httpProvider)
+    .text(url)
+    .catch((error: unknown) => {
+      throw downloadFailure(error);
+    });
+}

@@ -1,0 +1,102 @@
+/** The code editor itself: colours per language, line numbers, folding, undo, search. */
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
+import { javascript } from '@codemirror/lang-javascript';
+import { json } from '@codemirror/lang-json';
+import { yaml } from '@codemirror/lang-yaml';
+import {
+  bracketMatching,
+  codeFolding,
+  foldGutter,
+  foldKeymap,
+  indentOnInput,
+  syntaxHighlighting,
+} from '@codemirror/language';
+import { search, searchKeymap, searchPanelOpen } from '@codemirror/search';
+import { EditorState, type Extension } from '@codemirror/state';
+import { EditorView, keymap, lineNumbers } from '@codemirror/view';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import css from './CodeEditor.module.css';
+import { codeColors } from './code-colors.ts';
+import type { Editor } from './editor.ts';
+import { FindPanel, openFindPanel } from './FindPanel.tsx';
+import { SelectionMenu } from './SelectionMenu.tsx';
+
+const grammars = { yaml, javaScript: javascript, json };
+export type Language = keyof typeof grammars;
+
+interface CodeEditorProps {
+  /** Another content takes the place of the text, which cannot be undone. */
+  content: string;
+  languages: readonly Language[];
+  isReadOnly: boolean;
+  /** What screen readers call it. */
+  label: string;
+  editor: Editor | undefined;
+  onChanged: (editor: Editor) => void;
+}
+
+export function CodeEditor({ content, languages, isReadOnly, label, editor, onChanged }: CodeEditorProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const [findPanel] = useState(() => document.createElement('div'));
+  const [extensions] = useState(() => [
+    ...common,
+    search({ literal: true, createPanel: () => ({ dom: findPanel, top: true }) }),
+    ...languages.map((language) => grammars[language]()),
+    EditorView.contentAttributes.of({ 'aria-label': label, tabindex: '0' }),
+    EditorState.readOnly.of(isReadOnly),
+    EditorView.editable.of(!isReadOnly),
+  ]);
+  useView({ place, content, extensions, onChanged });
+  return (
+    <div ref={place} className={css.editor}>
+      {editor && searchPanelOpen(editor.state) && createPortal(<FindPanel editor={editor} />, findPanel)}
+      {editor && <SelectionMenu editor={editor} />}
+    </div>
+  );
+}
+
+const common = [
+  lineNumbers(),
+  foldGutter(),
+  codeFolding(),
+  history(),
+  indentOnInput(),
+  bracketMatching(),
+  syntaxHighlighting(codeColors),
+  EditorView.lineWrapping,
+  keymap.of([
+    { key: 'Mod-f', run: openFindPanel },
+    ...defaultKeymap,
+    ...historyKeymap,
+    ...searchKeymap,
+    ...foldKeymap,
+    indentWithTab,
+  ]),
+];
+
+interface ViewOptions extends Pick<CodeEditorProps, 'content' | 'onChanged'> {
+  place: { current: HTMLElement | null };
+  extensions: Extension;
+}
+
+function useView({ place, content, extensions, onChanged }: ViewOptions) {
+  const view = useRef<EditorView>(null);
+  const tell = useRef(onChanged);
+  useLayoutEffect(() => void (tell.current = onChanged));
+
+  useLayoutEffect(() => {
+    const made = new EditorView({ parent: place.current! });
+    view.current = made;
+    return () => made.destroy();
+  }, [place]);
+
+  useEffect(() => {
+    const changed = EditorView.updateListener.of(({ view, state, transactions }) => {
+      if (transactions.length > 0) tell.current({ view, state });
+    });
+    const state = EditorState.create({ doc: content, extensions: [extensions, changed] });
+    view.current!.setState(state);
+    tell.current({ view: view.current!, state });
+  }, [content, extensions]);
+}

@@ -1,0 +1,107 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { showPage } from '../show-page.testing.tsx';
+import { EditorPage } from './EditorPage.tsx';
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const text = () => document.querySelector<HTMLElement>('.cm-content')!.innerText;
+const choose = async (...names: string[]) => {
+  await button('Show menu').click();
+  for (const name of names) await page.getByRole('menuitem', { name }).click();
+};
+
+test('it can be saved while it differs, and it closes only when the opener agrees', async () => {
+  const onSave = vi.fn();
+  const onPop = vi.fn(async () => false);
+  const { navigator } = await showPage(
+    <EditorPage
+      title="Mine"
+      content={'a: 1\r\nb: 2'}
+      languages={['yaml']}
+      editableTitle
+      onSave={onSave}
+      onPop={onPop}
+    />,
+  );
+  await expect.element(button('Save')).toBeDisabled();
+  await page.getByRole('textbox', { name: 'Mine' }).click();
+  await userEvent.keyboard('{Control>}{Home}{/Control}x');
+  await button('Save').click();
+  expect(onSave).toHaveBeenLastCalledWith('Mine', 'xa: 1\nb: 2');
+  await choose('Undo');
+  await expect.element(button('Save')).toBeDisabled();
+  await page.getByRole('textbox', { name: 'Name' }).fill('New');
+  await button('Save').click();
+  expect(onSave).toHaveBeenLastCalledWith('New', 'a: 1\nb: 2');
+
+  navigator.back();
+  await expect.poll(() => onPop.mock.calls).toEqual([['New', 'a: 1\nb: 2']]);
+  onPop.mockResolvedValue(true);
+  navigator.back();
+  await expect.element(button('Save')).not.toBeInTheDocument();
+});
+
+test('a text to read arrives later, cannot be undone and not be changed', async () => {
+  function Later() {
+    const [content, setContent] = useState<string | null>(null);
+    return (
+      <>
+        <button onClick={() => setContent('arrived')}>arrive</button>
+        <EditorPage title="Other" content={content} languages={['yaml']} />
+      </>
+    );
+  }
+  await showPage(<Later />);
+  await expect.element(page.getByRole('img', { name: 'Loading' })).toBeVisible();
+  await button('arrive').click();
+  await expect.poll(text).toBe('arrived');
+  await expect.element(page.getByRole('img', { name: 'Loading' })).not.toBeInTheDocument();
+  await button('Show menu').click();
+  await expect.element(page.getByRole('menuitem', { name: 'Undo' })).toBeDisabled();
+  expect(page.getByRole('menuitem').all()).toHaveLength(3);
+  await userEvent.keyboard('{Escape}');
+  await page.getByText('arrived').click({ button: 'right' });
+  expect(
+    page
+      .getByRole('toolbar')
+      .getByRole('button')
+      .all()
+      .map((each) => each.element().textContent),
+  ).toEqual(['Copy']);
+  await userEvent.keyboard('x');
+  expect(text()).toBe('arrived');
+  expect(button('Save').query()).toBeNull();
+});
+
+test('the search counts its matches, goes round and keeps to its options', async () => {
+  await showPage(<EditorPage title="" content={'ab Ab\nab a.b'} languages={['json']} onSave={() => {}} />);
+  await expect.poll(text).toContain('ab Ab');
+  await choose('Search');
+  const field = page.getByRole('textbox', { name: 'Search' });
+  await expect.element(field).toHaveFocus();
+  const result = page.getByRole('status');
+  await expect.element(result).toHaveTextContent('none');
+  await expect.element(button('Next match')).toBeDisabled();
+
+  await userEvent.keyboard('ab');
+  await expect.element(result).toHaveTextContent('1/3');
+  await userEvent.keyboard('{Enter}{Enter}');
+  await expect.element(result).toHaveTextContent('3/3');
+  await expect.element(field).toHaveFocus();
+  await button('Next match').click();
+  await expect.element(result).toHaveTextContent('1/3');
+  await button('Previous match').click();
+  await expect.element(result).toHaveTextContent('3/3');
+  await button('Match case').click();
+  await expect.element(result).toHaveTextContent('2/2');
+  await field.fill('a.b');
+  await expect.element(result).toHaveTextContent('1/1');
+  await button('Regular expression').click();
+  await expect.element(result).toHaveTextContent('1/1');
+  await field.fill('a.?b(');
+  await expect.element(result).toHaveTextContent('none');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(field).not.toBeInTheDocument();
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+});

@@ -1,0 +1,174 @@
+/** The strip that searches the text. */
+import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
+import downIcon from '@material-design-icons/svg/filled/arrow_downward.svg?raw';
+import upIcon from '@material-design-icons/svg/filled/arrow_upward.svg?raw';
+import {
+  closeSearchPanel,
+  getSearchQuery,
+  openSearchPanel,
+  SearchQuery,
+  setSearchQuery,
+} from '@codemirror/search';
+import type { SelectionRange, Text } from '@codemirror/state';
+import { runScopeHandlers, type EditorView } from '@codemirror/view';
+import { useAtomValue } from 'jotai';
+import { useMemo } from 'react';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import { isMobileViewProvider } from '../../providers/view.ts';
+import { IconButton } from '../../widgets/control/Button.tsx';
+import { controlNames } from '../../widgets/control/control-names.ts';
+import { signNames } from '../../l10n/sign-names.ts';
+import type { Editor } from './editor.ts';
+import css from './FindPanel.module.css';
+
+/** A selection within one line becomes the text to look for. */
+export function openFindPanel(view: EditorView): boolean {
+  const { state } = view;
+  const { from, to } = state.selection.main;
+  const selected = state.sliceDoc(from, to);
+  const query = getSearchQuery(state);
+  openSearchPanel(view);
+  const text = selected && !selected.includes('\n') ? selected : query.search;
+  view.dispatch({ effects: setSearchQuery.of(changed(query, { search: text })) });
+  return true;
+}
+
+const changed = (
+  { search, caseSensitive, regexp }: SearchQuery,
+  change: Partial<Pick<SearchQuery, 'search' | 'caseSensitive' | 'regexp'>>,
+) => new SearchQuery({ search, caseSensitive, regexp, literal: true, ...change });
+
+type Match = Readonly<{ from: number; to: number }>;
+
+export function FindPanel({ editor: { view, state } }: { editor: Editor }) {
+  const texts = useAppLocalizations();
+  const isCompact = useAtomValue(isMobileViewProvider);
+  const query = getSearchQuery(state);
+  const matches = useMemo(() => matchesOf(state.doc, query), [state.doc, query]);
+  const current = placeOf(state.selection.main, matches);
+
+  const go = (match: Match | undefined) => {
+    if (!match) return;
+    view.dispatch({ selection: { anchor: match.from, head: match.to }, scrollIntoView: true });
+  };
+  /** The nearest match from where the user is comes into view at once. */
+  const look = (change: Parameters<typeof changed>[1]) => {
+    const next = changed(query, change);
+    view.dispatch({ effects: setSearchQuery.of(next) });
+    const found = matchesOf(state.doc, next);
+    go(found[placeOf(state.selection.main, found)]);
+  };
+  const step = (by: number) => () => {
+    const isOnMatch = isSame(state.selection.main, matches[current]);
+    go(matches.at((isOnMatch || by < 0 ? current + by : current) % matches.length));
+  };
+  const hasMatches = matches.length > 0;
+  return (
+    <search
+      className={css.panel}
+      data-compact={isCompact || undefined}
+      onKeyDown={(event) => {
+        if (runScopeHandlers(view, event.nativeEvent, 'search-panel')) event.preventDefault();
+      }}
+    >
+      <div className={css.query}>
+        <input
+          main-field="true"
+          className={css.input}
+          type="text"
+          enterKeyHint="search"
+          autoFocus
+          autoCapitalize="off"
+          autoComplete="off"
+          spellCheck={false}
+          aria-label={texts.search}
+          value={query.search}
+          onChange={(event) => look({ search: event.currentTarget.value })}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+            event.preventDefault();
+            event.stopPropagation();
+            if (hasMatches) step(event.shiftKey ? -1 : 1)();
+          }}
+        />
+        <Toggle
+          text="Aa"
+          label={signNames().matchCase}
+          isOn={query.caseSensitive}
+          onPressed={() => look({ caseSensitive: !query.caseSensitive })}
+        />
+        <Toggle
+          text=".*"
+          label={signNames().regularExpression}
+          isOn={query.regexp}
+          onPressed={() => look({ regexp: !query.regexp })}
+        />
+      </div>
+      <output className={css.result}>{hasMatches ? `${current + 1}/${matches.length}` : texts.none}</output>
+      <div className={css.buttons}>
+        <IconButton
+          icon={upIcon}
+          label={signNames().previous}
+          isCompact
+          onPressed={hasMatches ? step(-1) : undefined}
+        />
+        <IconButton
+          icon={downIcon}
+          label={signNames().next}
+          isCompact
+          onPressed={hasMatches ? step(1) : undefined}
+        />
+        <IconButton
+          icon={closeIcon}
+          label={controlNames().close}
+          isCompact
+          type="tonal"
+          onPressed={() => void closeSearchPanel(view)}
+        />
+      </div>
+    </search>
+  );
+}
+
+function matchesOf(doc: Text, query: SearchQuery): Match[] {
+  if (!query.valid) return [];
+  return [...matchCursor(doc, query)].filter(({ from, to }) => to > from);
+}
+
+function* matchCursor(doc: Text, query: SearchQuery) {
+  const cursor = query.getCursor(doc);
+  for (let next = cursor.next(); !next.done; next = cursor.next()) yield { ...next.value };
+}
+
+/** The first match from the selection on; after the last one it is the first of all. */
+function placeOf({ from }: SelectionRange, matches: readonly Match[]): number {
+  return Math.max(
+    0,
+    matches.findIndex((match) => match.from >= from),
+  );
+}
+
+const isSame = ({ from, to }: SelectionRange, match: Match | undefined) =>
+  match?.from === from && match.to === to;
+
+interface ToggleProps {
+  text: string;
+  label: string;
+  isOn: boolean;
+  onPressed: () => void;
+}
+
+function Toggle({ text, label, isOn, onPressed }: ToggleProps) {
+  return (
+    <button
+      type="button"
+      className={css.toggle}
+      aria-label={label}
+      title={label}
+      aria-pressed={isOn}
+      onClick={onPressed}
+    >
+      {text}
+    </button>
+  );
+}
