@@ -5,6 +5,8 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   bridge: async () => (await import('./bridge.ts')).bridgeFigures(),
   tasks: async () => (await import('./tasks.ts')).taskFigures(),
   backup: async () => (await import('./backup.ts')).backupFigures(),
+  core: async () => (await import('./core.ts')).coreFigures(),
+  database: async () => (await import('./database.ts')).databaseFigures(),
   models: async () => (await import('./models.ts')).modelFigures(),
 };
 

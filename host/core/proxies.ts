@@ -126,8 +126,10 @@ export class Proxies {
     const members = this.#members.get(name)!;
     const pin = type === 'load-balance' ? undefined : this.#pins.get(name);
     if (pin !== undefined && members.includes(pin)) return pin;
-    const delay = (member: string) =>
-      this.#delays.get(url || this.#testUrl, this.follow(member, host).proxy.name);
+    const delay = (member: string) => {
+      const end = this.groups.has(member) ? this.follow(member, host).proxy.name : member;
+      return this.#delays.get(url || this.#testUrl, end);
+    };
     if (type === 'url-test') return lowest(members, delay);
     if (type === 'fallback') return members.find((member) => delay(member) < Infinity) ?? members[0]!;
     if (type !== 'load-balance') return members[0]!;

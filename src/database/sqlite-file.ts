@@ -93,14 +93,21 @@ export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
 async function bringUpToDate(schema: SqliteSchema, run: RunStatements): Promise<void> {
   const [answer] = await run(Statement({ sql: 'PRAGMA user_version' }));
   const version = Number(answer?.[0]?.[0]);
-  if (version === schema.version) return;
-  const statements =
-    version === 0
-      ? [...schema.tables.map(createTable), ...(schema.indexes ?? [])].map((text) => Statement({ sql: text }))
-      : version < schema.version
-        ? await schema.upgrade?.(version, run)
-        : [];
-  await run(...(statements ?? []), Statement({ sql: `PRAGMA user_version = ${schema.version}` }));
+  const changes = await changesFrom(version, schema, run);
+  // Files from elsewhere may lack an index.
+  const indexes = schema.indexes ?? [];
+  if (changes.length + indexes.length > 0) await run(...changes, ...indexes.map((text) => Statement({ sql: text })));
+}
+
+async function changesFrom(
+  version: number,
+  { version: current, tables, upgrade }: SqliteSchema,
+  run: RunStatements,
+): Promise<Statement[]> {
+  if (version === current) return [];
+  const setVersion = Statement({ sql: `PRAGMA user_version = ${current}` });
+  if (version === 0) return [...tables.map((table) => Statement({ sql: createTable(table) })), setVersion];
+  return [...((version < current && (await upgrade?.(version, run))) || []), setVersion];
 }
 
 type Row<T extends SQLiteTable> = T['$inferInsert'];
@@ -113,14 +120,17 @@ export function upsert<T extends SQLiteTable>(table: T, rows: readonly Row<T>[])
   );
   const names = columns.map(([, column]) => `"${column.name}"`);
   const values = rows.map((row) =>
-    columns.map(([field, column]) => storedForm(column, (row as Record<string, unknown>)[field])),
+    columns.map(([field, column]) => {
+      const value = storedForm(column, (row as Record<string, unknown>)[field]);
+      return typeof value === 'bigint' ? String(value) : value; // the column turns its digits into a number again
+    }),
   );
   const insert = `insert into "${getTableName(table)}" (${names.join()})`;
   // All values travel as one text: a parameter for each would be slow, and their number has a limit.
   const source = `select ${names.map((_, i) => `value ->> ${i}`).join()} from json_each(?) where true`;
   const replace = names.map((name) => `${name} = excluded.${name}`).join();
   const text = `${insert} ${source} on conflict ("${keyOf(table).name}") do update set ${replace}`;
-  return { toSQL: () => ({ sql: text, params: [writeJson(values)] }) };
+  return { toSQL: () => ({ sql: text, params: [JSON.stringify(values)] }) };
 }
 
 /** Makes the table hold exactly these rows. */

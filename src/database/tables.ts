@@ -99,5 +99,7 @@ export const indexes = [
   'CREATE INDEX IF NOT EXISTS idx_rule_target ON rules (rule_target)',
   'CREATE INDEX IF NOT EXISTS idx_profile_scene_order ON profile_rule_mapping (profile_id, scene, "order")',
   'CREATE INDEX IF NOT EXISTS idx_profile_name_order ON proxy_groups (profile_id, name, "order")',
+  // Without it, each deleted rule costs a look at every link.
+  'CREATE INDEX IF NOT EXISTS idx_linked_rule ON profile_rule_mapping (rule_id)',
   'CREATE INDEX IF NOT EXISTS last_accessed_url ON icon_records (last_accessed, url)',
 ];

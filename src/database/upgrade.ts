@@ -7,7 +7,7 @@ import { fromRuleText } from '../models/rule-line.ts';
 import type { Rule } from '../models/rule.ts';
 import { createTable } from './create-table.ts';
 import { upsert, type RunStatements } from './sqlite-file.ts';
-import { allTables, indexes, rulesTable } from './tables.ts';
+import { allTables, rulesTable } from './tables.ts';
 
 /**
  * Reads the old rows and answers what changes them. An earlier app may have ended in the middle of this: then the rules
@@ -22,7 +22,7 @@ export async function upgradeSchema(_version: number, run: RunStatements): Promi
   const isConverted = known.has('rule_action');
   const order = isConverted && known.has('value') ? [] : [renumber(links.map(([id]) => id))];
   const rules = known.has('value') ? await convertRules(known, run) : [];
-  return [...order, ...rules, ...statements(...indexes)];
+  return [...order, ...rules];
 }
 
 const statements = (...texts: string[]) => texts.map((sql) => Statement({ sql }));

@@ -1,11 +1,20 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { storeActionProvider } from '../../actions/store-action.ts';
+import { connectHost } from '../../component-host.ts';
 import { configProvider } from '../../providers/settings.ts';
 import type { Config } from '../../models/settings.ts';
+import { loadState } from '../../state.ts';
 import { showPage } from '../show-page.testing.tsx';
 import { ConfigView } from './ConfigView.tsx';
 import { DnsListView } from './DnsListView.tsx';
 import { NetworkListView } from './NetworkListView.tsx';
+
+let host: Awaited<ReturnType<typeof connectHost>>;
+beforeEach(async () => {
+  host = await connectHost();
+});
+afterEach(() => host.stop());
 
 type Change = (row: string) => Promise<void>;
 
@@ -122,16 +131,23 @@ const changed = (before: Config, after: Config) => {
   return [...flat(after)].filter(([path, value]) => old.get(path) !== value);
 };
 
-test.each(Object.entries(cases))('each row of %s changes its own setting', async (_name, [view, rows]) => {
-  const { store } = await showPage(view);
-  for (const [name, change, path, value] of rows) {
-    const before = store.get(configProvider);
-    await change(name);
-    await expect
-      .poll(() => changed(before, store.get(configProvider)), { message: name })
-      .toEqual([[path, value]]);
-  }
-});
+test.each(Object.entries(cases))(
+  'each row of %s changes its own setting, for good',
+  async (_name, [view, rows]) => {
+    const { store } = await showPage(view);
+    for (const [name, change, path, value] of rows) {
+      const before = store.get(configProvider);
+      await change(name);
+      await expect
+        .poll(() => changed(before, store.get(configProvider)), { message: name })
+        .toEqual([[path, value]]);
+    }
+    const settings = store.get(storeActionProvider);
+    settings.savePreferencesDebounce();
+    await settings.savePreferencesNow();
+    expect((await loadState()).get(configProvider)).toEqual(store.get(configProvider));
+  },
+);
 
 test('a dismissed choice changes nothing, not even where none is an option', async () => {
   const { store } = await showPage(<ConfigView />);

@@ -66,7 +66,7 @@ export function FindPanel({ editor: { view, state } }: { editor: Editor }) {
   return (
     <search
       className={css.panel}
-      data-compact={isCompact || undefined}
+      data-narrow={isCompact || undefined}
       onKeyDown={(event) => {
         if (runScopeHandlers(view, event.nativeEvent, 'search-panel')) event.preventDefault();
       }}

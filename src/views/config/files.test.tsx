@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { bridge } from '../../../bridge/client.ts';
+import { connectHost } from '../../component-host.ts';
+import { readScript } from '../../database/script-text.ts';
+import { scriptsDao } from '../../database/scripts-dao.ts';
+import { GeoXUrl } from '../../models/core-settings.ts';
+import { patchBraskConfigProvider } from '../../providers/settings.ts';
+import { showPage } from '../show-page.testing.tsx';
+import { ResourcesView } from './ResourcesView.tsx';
+import { ScriptsView } from './ScriptsView.tsx';
+
+let host: Awaited<ReturnType<typeof connectHost>>;
+beforeEach(async () => {
+  host = await connectHost();
+});
+afterEach(() => host.stop());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const heading = page.getByRole('heading', { name: 'Script' });
+
+const storedScripts = async () =>
+  Promise.all((await scriptsDao.all()).map(async ({ id, label }) => [label, await readScript(id)]));
+
+test('a script is written, named when it is saved, changed on leaving, and deleted', async () => {
+  const { navigator } = await showPage(<ScriptsView />);
+  const editor = page.getByRole('textbox').last();
+  await expect.element(page.getByText('No Script yet')).toBeVisible();
+  await button('Add').click();
+  await editor.click();
+  await userEvent.keyboard('{Control>}a{/Control}first');
+  await button('Save').click();
+  await page.getByRole('textbox', { name: 'Please enter a script name' }).fill('Mine');
+  await button('Submit').click();
+  await expect.element(heading).toBeVisible();
+  expect(await storedScripts()).toEqual([['Mine', 'first']]);
+
+  await page.getByRole('button', { name: /^Mine/ }).click();
+  await button('Edit').click();
+  await editor.click();
+  await userEvent.keyboard('{Control>}a{/Control}second');
+  navigator.back();
+  await expect.element(page.getByText('Do you want to save the changes?')).toBeVisible();
+  await button('Confirm').click();
+  await expect.poll(storedScripts).toEqual([['Mine', 'second']]);
+
+  await button('Delete').click();
+  await button('Confirm').click();
+  await expect.element(page.getByText('No Script yet')).toBeVisible();
+  expect(await storedScripts()).toEqual([]);
+});
+
+test('a geo database shows its file, takes only a web address, and says when it could not be refreshed', async () => {
+  await bridge.call('file.write', 'GEOIP.dat', new Uint8Array(1536));
+  const { store } = await showPage(<ResourcesView />);
+  const address = () => store.get(patchBraskConfigProvider).geoXUrl.geoip;
+  await expect.element(page.getByText('1.5KB · Just now')).toBeVisible();
+
+  for (const [text, stored] of [
+    ['https:///geoip.dat', GeoXUrl().geoip],
+    ['ftp://a.example/geoip.dat', 'ftp://a.example/geoip.dat'],
+  ] as const) {
+    await button('Edit').first().click();
+    await page.getByRole('textbox', { name: 'URL' }).fill(text);
+    await button('Submit').click();
+    if (text !== stored) await button('Confirm').click();
+    await expect.poll(address).toBe(stored);
+  }
+  await button('Edit').first().click();
+  await button('Reset').click();
+  await expect.poll(address).toBe(GeoXUrl().geoip);
+
+  await button('Sync').first().click();
+  await expect.element(page.getByRole('heading', { name: 'tip' })).toBeVisible();
+  await button('Confirm').click();
+  expect(button('Sync').elements()).toHaveLength(4);
+});
