@@ -9,7 +9,7 @@
  */
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './browser.mjs';
@@ -25,15 +25,36 @@ function installPackages() {
     .update(readFileSync('package-lock.json'))
     .update(process.version)
     .digest('hex');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
-  console.log('Installing packages …');
-  // Nothing is audited or advertised, so that an install needs only the packages themselves.
-  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund'], {
-    stdio: 'inherit',
-    shell: isWindows,
+  const isInstalled = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === state;
+  if (isInstalled()) return;
+  takeTurn('.installing', () => {
+    if (isInstalled()) return;
+    console.log('Installing packages …');
+    // Nothing is audited or advertised, so that an install needs only the packages themselves.
+    const words = ['ci', '--no-audit', '--no-fund'];
+    const { status } = spawnSync('npm', words, { stdio: 'inherit', shell: isWindows });
+    if (status !== 0) throw new Error('The packages could not be installed');
+    writeFileSync(stamp, state);
   });
-  if (status !== 0) process.exit(status ?? 1);
-  writeFileSync(stamp, state);
+}
+
+/** One after another, when several commands are started at once. A lock that its owner left behind counts no more. */
+function takeTurn(lock, work) {
+  const isOld = () => Date.now() - (statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? 0) > 10 * 60_000;
+  for (;;) {
+    try {
+      mkdirSync(lock);
+      break;
+    } catch {
+      if (isOld()) rmSync(lock, { recursive: true, force: true });
+      else Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500);
+    }
+  }
+  try {
+    work();
+  } finally {
+    rmSync(lock, { recursive: true, force: true });
+  }
 }
 
 const isWindows = process.platform === 'win32';

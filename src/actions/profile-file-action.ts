@@ -37,19 +37,24 @@ class ProfileFileAction extends Action {
 
   /**
    * Changes these fields of the profile as it is stored by then, and its file when there is a new one. A new address
-   * without a new file is downloaded soon after. Fails with the core's reason, and then nothing has changed.
+   * without a new file is downloaded soon after. After a failure, of which the user is told, it answers false.
    */
-  async save(id: bigint, fields: ProfileFields, file: Uint8Array | null): Promise<void> {
+  async save(id: bigint, fields: ProfileFields, file: Uint8Array | null): Promise<boolean> {
+    return (await safeRun(() => this.#save(id, fields, file), { silence: false })) ?? false;
+  }
+
+  async #save(id: bigint, fields: ProfileFields, file: Uint8Array | null): Promise<boolean> {
     const before = this.get(profileProvider(id));
-    if (!before) return;
+    if (!before) return true;
     const update = file && { lastUpdateDate: await saveConfigBytes(id, file) };
     const outcome = await this.set(Profiles.updateProfile, id, (profile) =>
       withUniqueLabel(this.get(profilesProvider), { ...profile, ...fields, ...update }),
     );
     const profiles = this.get(profilesActionProvider);
     if (outcome === 'refused') await profiles.clearProfileFiles(id);
-    if (outcome !== 'written' || file || fields.url === before.url) return;
-    setTimeout(() => void safeRun(() => profiles.updateProfile(id, { showLoading: true })), downloadDelay);
+    if (outcome === 'written' && !file && fields.url !== before.url)
+      setTimeout(() => void safeRun(() => profiles.updateProfile(id, { showLoading: true })), downloadDelay);
+    return outcome !== 'failed';
   }
 
   /** Answers whether the user now has a copy of the file. */

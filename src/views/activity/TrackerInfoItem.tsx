@@ -34,12 +34,11 @@ export function TrackerInfoItem({ info, detailsTitle, trailing }: TrackerInfoIte
     <div className={css.item}>
       <Pressable label={destinationText(metadata)} onPressed={openDetails}>
         <div className={css.head}>
-          {hasIcon && (
+          {hasIcon && metadata.process && (
             <button
               type="button"
               className={css.icon}
               aria-label={metadata.process}
-              disabled={!metadata.process}
               onClick={() => scaffold?.addKeyword(metadata.process)}
             >
               <PackageIcon packageName={metadata.process} size={42} />

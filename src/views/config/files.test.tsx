@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bridge } from '../../../bridge/client.ts';
+import { scriptsActionProvider } from '../../actions/scripts-action.ts';
 import { connectHost } from '../../component-host.ts';
-import { readScript } from '../../database/script-text.ts';
-import { scriptsDao } from '../../database/scripts-dao.ts';
 import { GeoXUrl } from '../../models/core-settings.ts';
+import { scriptsProvider } from '../../providers/database/scripts.ts';
 import { patchBraskConfigProvider } from '../../providers/settings.ts';
 import { showPage } from '../show-page.testing.tsx';
 import { ResourcesView } from './ResourcesView.tsx';
@@ -19,11 +19,14 @@ afterEach(() => host.stop());
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const heading = page.getByRole('heading', { name: 'Script' });
 
-const storedScripts = async () =>
-  Promise.all((await scriptsDao.all()).map(async ({ id, label }) => [label, await readScript(id)]));
-
 test('a script is written, named when it is saved, changed on leaving, and deleted', async () => {
-  const { navigator } = await showPage(<ScriptsView />);
+  const { navigator, store } = await showPage(<ScriptsView />);
+  const storedScripts = async () => {
+    const action = store.get(scriptsActionProvider);
+    return Promise.all(
+      (await scriptsProvider.query()).map(async (script) => [script.label, await action.read(script)]),
+    );
+  };
   const editor = page.getByRole('textbox').last();
   await expect.element(page.getByText('No Script yet')).toBeVisible();
   await button('Add').click();

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { connectHost } from '../../component-host.ts';
 import { newStore } from '../../common/atoms.ts';
-import { rulesDao } from '../../database/rules-dao.ts';
+import { globalRulesProvider } from '../../providers/database/rules.ts';
 import { excludeSSIDsProvider } from '../../providers/settings.ts';
 import { showPage } from '../show-page.testing.tsx';
 import { AddedRulesView } from './AddedRulesView.tsx';
@@ -18,7 +18,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = (name: string) => page.getByRole('textbox', { name });
 const box = page.getByRole('checkbox');
 
-const storedRules = async () => (await rulesDao.globalRules()).map(({ content }) => content);
+const storedRules = async () => (await globalRulesProvider.query()).map(({ content }) => content);
 
 test('global rules are added on top, edited in place, moved and deleted', async () => {
   const { navigator } = await showPage(<AddedRulesView />);

@@ -1,10 +1,11 @@
+import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { storeActionProvider } from '../../actions/store-action.ts';
 import { connectHost } from '../../component-host.ts';
+import { preferences } from '../../native/preferences.ts';
 import { configProvider } from '../../providers/settings.ts';
-import type { Config } from '../../models/settings.ts';
-import { loadState } from '../../state.ts';
+import { Config } from '../../models/settings.ts';
 import { showPage } from '../show-page.testing.tsx';
 import { ConfigView } from './ConfigView.tsx';
 import { DnsListView } from './DnsListView.tsx';
@@ -53,11 +54,16 @@ const patch = 'patchBraskConfig';
 const dns = `${patch}.dns`;
 const filter = `${dns}.fallbackFilter`;
 
-/** Row, what is done with it, the one setting that changes, and its new value. */
-const cases: Record<string, [React.JSX.Element, [string, Change, path: string, value: unknown][]]> = {
-  basic: [
-    <ConfigView />,
-    [
+interface Page {
+  view: ReactNode;
+  /** Row, what is done with it, the one setting that changes, and its new value. */
+  rows: [name: string, change: Change, path: string, value: unknown][];
+}
+
+const cases: Record<string, Page> = {
+  basic: {
+    view: <ConfigView />,
+    rows: [
       ['LogLevel', pick('debug'), `${patch}.logLevel`, 'debug'],
       ['UA', pick('brask-party/0.19.23'), `${patch}.globalUa`, 'brask-party/0.19.23'],
       ['UA', pick('Default'), `${patch}.globalUa`, null],
@@ -72,10 +78,10 @@ const cases: Record<string, [React.JSX.Element, [string, Change, path: string, v
       ['Geo Low Memory Mode', flip, `${patch}.geodataLoader`, 'standard'],
       ['ExternalController', flip, `${patch}.externalController`, 'open'],
     ],
-  ],
-  network: [
-    <NetworkListView />,
-    [
+  },
+  network: {
+    view: <NetworkListView />,
+    rows: [
       ['VPN', flip, 'vpnProps.enable', false],
       ['System proxy', flip, 'vpnProps.systemProxy', false],
       ['Bypass domain', add('*.example'), 'networkProps.bypassDomain', expect.arrayContaining(['*.example'])],
@@ -86,10 +92,10 @@ const cases: Record<string, [React.JSX.Element, [string, Change, path: string, v
       ['Route address', add('192.0.2.0/24'), `${patch}.tun.routeAddress`, ['192.0.2.0/24']],
       ['Route mode', pick('Bypass private route address'), 'networkProps.routeMode', 'bypassPrivate'],
     ],
-  ],
-  dns: [
-    <DnsListView />,
-    [
+  },
+  dns: {
+    view: <DnsListView />,
+    rows: [
       ['Override Dns', flip, 'overrideDns', true],
       ['Status', flip, `${dns}.enable`, false],
       ['Listen', type(' '), `${dns}.listen`, ' '],
@@ -112,7 +118,7 @@ const cases: Record<string, [React.JSX.Element, [string, Change, path: string, v
       ['Ipcidr', add('a'), `${filter}.ipcidr`, ['240.0.0.0/4', 'a']],
       ['Domain', add('a'), `${filter}.domain`, expect.arrayContaining(['a'])],
     ],
-  ],
+  },
 };
 
 /** The settings, each under its path. */
@@ -133,7 +139,7 @@ const changed = (before: Config, after: Config) => {
 
 test.each(Object.entries(cases))(
   'each row of %s changes its own setting, for good',
-  async (_name, [view, rows]) => {
+  async (_name, { view, rows }) => {
     const { store } = await showPage(view);
     for (const [name, change, path, value] of rows) {
       const before = store.get(configProvider);
@@ -145,7 +151,7 @@ test.each(Object.entries(cases))(
     const settings = store.get(storeActionProvider);
     settings.savePreferencesDebounce();
     await settings.savePreferencesNow();
-    expect((await loadState()).get(configProvider)).toEqual(store.get(configProvider));
+    expect(Config.read(await preferences.getConfigMap())).toEqual(store.get(configProvider));
   },
 );
 

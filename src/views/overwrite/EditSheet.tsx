@@ -1,32 +1,35 @@
-/** The sheet in which a rule or a proxy group is edited. Nothing is stored before it is saved. */
+/** The sheet in which a rule or a proxy group is edited, and the pages that open inside it. */
 import checkIcon from '@material-design-icons/svg/filled/check.svg?raw';
 import {
   createContext,
-  useCallback,
   useContext,
   useEffect,
   useEffectEvent,
-  useMemo,
   useRef,
   useState,
   type ReactNode,
+  type RefObject,
 } from 'react';
-import { equal } from '../../../values/equal.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { showMessage } from '../../navigation/messages.ts';
 import { useBackGuard, useNavigator, useShow } from '../../navigation/NavigatorView.tsx';
 import { IconButton } from '../../widgets/control/Button.tsx';
+import { DecorationListItem } from '../../widgets/list/DecorationListItem.tsx';
+import { InfoSection } from '../../widgets/list/Section.tsx';
 import { AdaptiveSheetScaffold } from '../../widgets/page/AdaptiveSheetScaffold.tsx';
 import { SheetPages, useSheet, useShowSheet } from '../../widgets/page/sheets.tsx';
 import { ProfileIdProvider } from './ProfileIdProvider.tsx';
+import { useEditedItem, type EditedItem } from './use-edited-item.ts';
 import css from './EditSheet.module.css';
 
 interface EditOptions<T> {
   item: T;
   /** The first page: an `EditScaffold`. */
   editor: ReactNode;
+  /** Of the first page of a bottom sheet: a percentage of the screen. */
+  height: number;
   /** Answers whether the item was stored. */
-  save: (item: T) => Promise<boolean>;
+  store: (item: T) => Promise<boolean>;
 }
 
 export function useShowEditSheet(profileId: bigint) {
@@ -34,71 +37,130 @@ export function useShowEditSheet(profileId: bigint) {
   return <T extends object>(options: EditOptions<T>) =>
     void showSheet(
       <ProfileIdProvider profileId={profileId}>
-        <EditSheet {...(options as unknown as EditOptions<object>)} />
+        <EditSheet {...options} />
       </ProfileIdProvider>,
       { maxWidth: 400, isScrollControlled: true },
     );
 }
 
-interface EditSheetState<T> {
-  item: T;
-  /** As it was when the sheet opened. */
-  original: T;
-  change: (update: (item: T) => Partial<T>) => void;
-  /** Stores the item and closes the sheet. */
-  submit: () => Promise<void>;
-  /** Whether the sheet may close: asks what to do with unsaved changes. */
-  mayLeave: () => Promise<boolean>;
-  /** Runs `apply` before the item is compared or saved, and when the answer is called. */
-  keepPending: (apply: () => void) => () => void;
-  /** Shows a page within the sheet. On a phone it takes this percentage of the height. */
+interface OpenSheet extends EditedItem<object> {
   setHeights: (update: (heights: readonly number[]) => readonly number[]) => void;
 }
 
-const EditSheetContext = createContext<EditSheetState<object> | undefined>(undefined);
+const OpenSheetContext = createContext<OpenSheet | undefined>(undefined);
 
-/** The item under edit, for every page of the sheet. */
-export function useEditSheet<T>(): EditSheetState<T> {
-  const sheet = useContext(EditSheetContext);
+function useOpenSheet(): OpenSheet {
+  const sheet = useContext(OpenSheetContext);
   if (!sheet) throw new Error('Only inside an edit sheet');
-  return sheet as unknown as EditSheetState<T>;
+  return sheet;
 }
 
-function EditSheet({ item: original, editor, save }: EditOptions<object>) {
-  const texts = useAppLocalizations();
-  const { type, close } = useSheet();
-  const [item, setItem] = useState(original);
-  const [heights, setHeights] = useState<readonly number[]>([]);
-  const latest = useRef(item);
-  const pending = useRef(new Set<() => void>());
-  const isSaving = useRef(false);
+/** The item under edit, for every page of its sheet. */
+export const useEditSheet = <T,>() => useOpenSheet() as unknown as EditedItem<T>;
 
-  const change = useCallback((update: (item: object) => object) => {
-    latest.current = { ...latest.current, ...update(latest.current) };
-    setItem(latest.current);
-  }, []);
-  const keepPending = useCallback((apply: () => void) => {
-    pending.current.add(apply);
-    return () => {
-      pending.current.delete(apply);
-      apply();
+/** Opens a page inside the sheet. `height` is a percentage, as that of the first page. */
+export function useShowPage() {
+  const show = useShow();
+  const { setHeights } = useOpenSheet();
+  return async <T,>(content: ReactNode, height: number): Promise<T | undefined> => {
+    setHeights((heights) => [...heights, height]);
+    const answer = await show<T>({ surface: 'page', content });
+    setHeights((heights) => heights.slice(0, -1));
+    return answer;
+  };
+}
+
+function EditSheet<T extends object>({ item, editor, height, store }: EditOptions<T>) {
+  const { type } = useSheet();
+  const frame = useRef<HTMLDivElement>(null);
+  const edited = useEditedItem(item, store);
+  const [heights, setHeights] = useState<readonly number[]>([height]);
+  const sheet = { ...edited, setHeights } as unknown as OpenSheet;
+  return (
+    <OpenSheetContext value={sheet}>
+      <div
+        ref={frame}
+        className={css.sheet}
+        data-bottom={type === 'bottomSheet' || undefined}
+        style={{ '--share': heights.at(-1) }}
+      >
+        <SheetPages>
+          <FirstPage frame={frame}>{editor}</FirstPage>
+        </SheetPages>
+      </div>
+    </OpenSheetContext>
+  );
+}
+
+function FirstPage({ frame, children }: { frame: RefObject<HTMLElement | null>; children: ReactNode }) {
+  const texts = useAppLocalizations();
+  const pages = useNavigator();
+  const { close } = useSheet();
+  const { mayLeave } = useOpenSheet();
+  useBackGuard(mayLeave);
+  /** One step back would only close the page on top. */
+  useTapOutside(frame, () => {
+    if (pages.top === pages.home) return false;
+    void leaveAll();
+    return true;
+  });
+  const leaveAll = async () => {
+    if ((await showMessage(texts.confirmExitWindow)) && (await mayLeave())) close();
+  };
+  return children;
+}
+
+/** `onTapped` answers whether it has dealt with the tap. */
+function useTapOutside(content: RefObject<HTMLElement | null>, onTapped: () => boolean) {
+  const tapped = useEffectEvent(onTapped);
+  useEffect(() => {
+    const sheet = content.current!.closest('[role=dialog]');
+    const layer = sheet?.parentElement;
+    const heard = (event: Event) => {
+      if (!sheet!.contains(event.target as Node) && tapped()) event.stopPropagation();
     };
-  }, []);
-  const current = () => {
-    for (const apply of pending.current) apply();
-    return latest.current;
-  };
-  /** A second tap stores nothing twice. */
-  const store = async () => {
-    if (isSaving.current) return false;
-    isSaving.current = true;
-    return save(current()).finally(() => (isSaving.current = false));
-  };
-  const mayLeave = async () => {
-    if (equal(current(), original)) return true;
-    return (await showMessage(texts.dataChangedSave)) ? store() : true;
-  };
-  const submit = async () => {
-    if (await store()) close();
-  };
+    layer?.addEventListener('click', heard, { capture: true });
+    return () => layer?.removeEventListener('click', heard, { capture: true });
+  }, [content]);
+}
+
+interface EditScaffoldProps {
+  title: string;
+  /** Given only for an item that is stored. */
+  onDelete?: (() => void) | undefined;
+  /** Titled sections of rows. */
+  children: ReactNode;
+}
+
+/** Frame of the first page, with the button that saves. */
+export function EditScaffold({ title, onDelete, children }: EditScaffoldProps) {
+  const texts = useAppLocalizations();
+  const { contentOffset } = useSheet();
+  const submit = useSubmit();
+  return (
+    <AdaptiveSheetScaffold
+      title={title}
+      overlayHeader
+      actions={<IconButton icon={checkIcon} label={texts.save} onPressed={submit} />}
+    >
+      <div className={css.list} style={{ paddingTop: contentOffset }}>
+        {children}
+        {onDelete && (
+          <InfoSection title={texts.action}>
+            <DecorationListItem
+              title={<span className={css.delete}>{texts.delete}</span>}
+              onPressed={onDelete}
+            />
+          </InfoSection>
+        )}
+      </div>
+    </AdaptiveSheetScaffold>
+  );
+}
+
+/** Saves the item and closes the sheet. */
+export function useSubmit(): () => void {
+  const { save } = useOpenSheet();
+  const { close } = useSheet();
+  return () => void save().then((isStored) => isStored && close());
 }

@@ -1,0 +1,148 @@
+/** The camera page that reads an address from a QR code. It closes with the address, or with nothing for other codes. */
+import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
+import lightOffIcon from '@material-design-icons/svg/filled/flash_off.svg?raw';
+import lightOnIcon from '@material-design-icons/svg/filled/flash_on.svg?raw';
+import pictureIcon from '@material-design-icons/svg/filled/photo_library.svg?raw';
+import { useAtomValue } from 'jotai';
+import { useEffect, useRef, useState, type RefObject } from 'react';
+import { profilesActionProvider } from '../actions/profiles-action.ts';
+import { isUrl } from '../common/http/address.ts';
+import { readQrCode } from '../common/qr-code.ts';
+import { signNames } from '../l10n/sign-names.ts';
+import { useRoute } from '../navigation/NavigatorView.tsx';
+import { controlNames } from '../widgets/control/control-names.ts';
+import { Icon } from '../widgets/Icon.tsx';
+import css from './ScanPage.module.css';
+
+export function ScanPage() {
+  const route = useRoute();
+  const profiles = useAtomValue(profilesActionProvider);
+  const video = useRef<HTMLVideoElement>(null);
+  const frame = useRef<HTMLDivElement>(null);
+  const camera = useCamera(video);
+  useCodes(video, frame, (text) => route?.close(isUrl(text) ? text : undefined));
+  return (
+    <div className={css.page}>
+      <video ref={video} className={css.video} autoPlay muted playsInline />
+      <div ref={frame} className={css.frame}>
+        {camera === 'none' && <p role="alert">{signNames().noCamera}</p>}
+      </div>
+      <header className={css.bar}>
+        <button
+          type="button"
+          className={css.close}
+          aria-label={controlNames().close}
+          onClick={() => route?.close()}
+        >
+          <Icon svg={closeIcon} size={32} />
+        </button>
+        <Light track={typeof camera === 'object' ? camera : undefined} />
+      </header>
+      <button
+        type="button"
+        className={css.picture}
+        aria-label={signNames().picture}
+        onClick={() => void profiles.addProfileFromQrCode()}
+      >
+        <Icon svg={pictureIcon} size={32} />
+      </button>
+    </div>
+  );
+}
+
+function Light({ track }: { track: MediaStreamTrack | undefined }) {
+  const [shining, setShining] = useState<MediaStreamTrack>();
+  const isOn = track !== undefined && shining === track;
+  const canShine = track !== undefined && 'torch' in track.getCapabilities();
+  const toggle = async () => {
+    await track?.applyConstraints({ advanced: [{ torch: !isOn } as MediaTrackConstraintSet] });
+    setShining(isOn ? undefined : track);
+  };
+  return (
+    <button
+      type="button"
+      className={css.light}
+      aria-label={signNames().light}
+      aria-pressed={isOn}
+      disabled={!canShine}
+      onClick={() => void toggle()}
+    >
+      <Icon svg={isOn ? lightOnIcon : lightOffIcon} />
+    </button>
+  );
+}
+
+/** The camera is on while the page is in front. 'none' when there is none, or none for this app. */
+function useCamera(video: RefObject<HTMLVideoElement | null>) {
+  const [camera, setCamera] = useState<MediaStreamTrack | 'none'>();
+  useEffect(() => {
+    let stop = () => {};
+    const follow = () => {
+      stop();
+      stop = document.hidden ? () => {} : startCamera(video.current!, setCamera);
+    };
+    follow();
+    document.addEventListener('visibilitychange', follow);
+    return () => {
+      document.removeEventListener('visibilitychange', follow);
+      stop();
+    };
+  }, [video]);
+  return camera;
+}
+
+function startCamera(video: HTMLVideoElement, tell: (camera: MediaStreamTrack | 'none') => void) {
+  let isWanted = true;
+  let stream: MediaStream | undefined;
+  const stop = () => {
+    isWanted = false;
+    for (const track of stream?.getTracks() ?? []) track.stop();
+  };
+  const start = async () => {
+    stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
+    if (!isWanted) return stop();
+    video.srcObject = stream;
+    tell(stream.getVideoTracks()[0]!);
+  };
+  start().catch(() => isWanted && tell('none'));
+  return stop;
+}
+
+/** Milliseconds between two looks at the picture. */
+const pause = 150;
+
+/** Tells the first code that is seen inside the frame. */
+function useCodes(
+  video: RefObject<HTMLVideoElement | null>,
+  frame: RefObject<HTMLElement | null>,
+  onFound: (text: string) => void,
+) {
+  const found = useRef(onFound);
+  useEffect(() => void (found.current = onFound));
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout>;
+    let isWanted = true;
+    const look = async () => {
+      const part = partInside(video.current!, frame.current!);
+      const text =
+        part && (await readQrCode(await createImageBitmap(video.current!, ...part)).catch(() => null));
+      if (!isWanted) return;
+      if (text) found.current(text);
+      else timer = setTimeout(() => void look(), pause);
+    };
+    void look();
+    return () => {
+      isWanted = false;
+      clearTimeout(timer);
+    };
+  }, [video, frame]);
+}
+
+/** The part of the picture that lies in the frame. The picture covers the whole page, whose centre is that of both. */
+function partInside(video: HTMLVideoElement, frame: HTMLElement) {
+  const { videoWidth: width, videoHeight: height, clientWidth, clientHeight } = video;
+  if (width === 0 || clientWidth === 0) return null;
+  const scale = Math.max(clientWidth / width, clientHeight / height);
+  const side = frame.offsetWidth / scale;
+  return [(width - side) / 2, (height - side) / 2, side, side] as const;
+}

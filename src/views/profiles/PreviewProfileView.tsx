@@ -1,0 +1,25 @@
+/** Shows the final configuration of a profile, to read only. */
+import { useAtomValue } from 'jotai';
+import { lazy, Suspense, useEffect, useState } from 'react';
+import { safeRun } from '../../actions/safe-run.ts';
+import { setupActionProvider } from '../../actions/setup-action.ts';
+import { displayLabel, type Profile } from '../../models/profile.ts';
+
+const EditorPage = lazy(async () => ({ default: (await import('../editor/EditorPage.tsx')).EditorPage }));
+
+export function PreviewProfileView({ profile }: { profile: Profile }) {
+  const action = useAtomValue(setupActionProvider);
+  const [text, setText] = useState<string | null>(null);
+  const { id } = profile;
+  useEffect(() => {
+    let isWanted = true;
+    const load = () => action.generateProfileConfig(id);
+    void safeRun(load).then((loaded) => isWanted && setText(loaded ?? ''));
+    return () => void (isWanted = false);
+  }, [action, id]);
+  return (
+    <Suspense>
+      <EditorPage title={displayLabel(profile)} content={text} languages={['yaml']} />
+    </Suspense>
+  );
+}

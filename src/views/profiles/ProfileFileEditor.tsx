@@ -1,0 +1,45 @@
+/** The editor of a profile's file. It closes with the changed text once the core has found that valid. */
+import { useAtomValue } from 'jotai';
+import { lazy, Suspense, useRef } from 'react';
+import { profileFileActionProvider } from '../../actions/profile-file-action.ts';
+import { safeRun } from '../../actions/safe-run.ts';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import { showMessage } from '../../navigation/messages.ts';
+import { useRoute } from '../../navigation/NavigatorView.tsx';
+
+const EditorPage = lazy(async () => ({ default: (await import('../editor/EditorPage.tsx')).EditorPage }));
+
+export function ProfileFileEditor({ title, text }: { title: string; text: string }) {
+  const texts = useAppLocalizations();
+  const route = useRoute();
+  const action = useAtomValue(profileFileActionProvider);
+  const isChecking = useRef(false);
+
+  const save = async (edited: string) => {
+    if (isChecking.current) return;
+    isChecking.current = true;
+    const problem = await safeRun(() => action.problemOf(edited), { silence: false });
+    isChecking.current = false;
+    // A text that could not be checked now is checked again before it is stored.
+    if (problem) void showMessage(problem);
+    else route?.close(edited);
+  };
+  /** Only a changed text counts: editors write line breaks in one way. */
+  const mayLeave = async (edited: string) => {
+    if (edited === text.replaceAll(/\r\n?/g, '\n')) return true;
+    if (!(await showMessage(texts.hasCacheChange, { title }))) return true;
+    void save(edited);
+    return false;
+  };
+  return (
+    <Suspense>
+      <EditorPage
+        title={title}
+        content={text}
+        languages={['yaml']}
+        onSave={(_title, edited) => void save(edited)}
+        onPop={(_title, edited) => mayLeave(edited)}
+      />
+    </Suspense>
+  );
+}
