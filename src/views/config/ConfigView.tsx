@@ -32,7 +32,7 @@ import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { PortDialog } from './PortDialog.tsx';
 
 /** Some servers choose the form of a subscription by it. None: the app's own. */
-const userAgents = [null, 'brask-desk/v2.4.2', 'brask-party/0.19.23'];
+const userAgents = [null, 'brask-desk/v2.4.2', 'brask-pocket/0.19.23'];
 
 const patch = patchBraskConfigProvider;
 

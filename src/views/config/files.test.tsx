@@ -23,9 +23,8 @@ test('a script is written, named when it is saved, changed on leaving, and delet
   const { navigator, store } = await showPage(<ScriptsView />);
   const storedScripts = async () => {
     const action = store.get(scriptsActionProvider);
-    return Promise.all(
-      (await scriptsProvider.query()).map(async (script) => [script.label, await action.read(script)]),
-    );
+    const scripts = (await scriptsProvider.query()) ?? [];
+    return Promise.all(scripts.map(async (script) => [script.label, await action.read(script)]));
   };
   const editor = page.getByRole('textbox').last();
   await expect.element(page.getByText('No Script yet')).toBeVisible();

@@ -18,7 +18,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = (name: string) => page.getByRole('textbox', { name });
 const box = page.getByRole('checkbox');
 
-const storedRules = async () => (await globalRulesProvider.query()).map(({ content }) => content);
+const storedRules = async () => ((await globalRulesProvider.query()) ?? []).map(({ content }) => content);
 
 test('global rules are added on top, edited in place, moved and deleted', async () => {
   const { navigator } = await showPage(<AddedRulesView />);
@@ -81,4 +81,10 @@ test('Wi-Fi names: none twice, an edited one goes to the end, all can be selecte
   await button('Select all').click();
   await button('Delete').click();
   await expect.element(page.getByText('SSIDs is empty')).toBeVisible();
+});
+
+test('the location permission is asked for, and shown as given', async () => {
+  await showPage(<OnDemandView />);
+  await button('Tap to authorize').last().click();
+  await expect.element(button('Authorized')).toBeVisible();
 });

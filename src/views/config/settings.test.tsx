@@ -65,7 +65,7 @@ const cases: Record<string, Page> = {
     view: <ConfigView />,
     rows: [
       ['LogLevel', pick('debug'), `${patch}.logLevel`, 'debug'],
-      ['UA', pick('brask-party/0.19.23'), `${patch}.globalUa`, 'brask-party/0.19.23'],
+      ['UA', pick('brask-pocket/0.19.23'), `${patch}.globalUa`, 'brask-pocket/0.19.23'],
       ['UA', pick('Default'), `${patch}.globalUa`, null],
       ['Test url', type('ftp://a.example'), 'appSettingProps.testUrl', 'ftp://a.example'],
       ['Hosts', add('192.0.2.1', 'a.example'), `${patch}.hosts`, new Map([['a.example', '192.0.2.1']])],

@@ -75,16 +75,18 @@ export function NetworkDetectionCard() {
 /** Turns while there is no text yet. */
 function Address({ text, isError }: { text: string | null; isError?: boolean }) {
   return (
-    <FadeBox id={text ?? ''} kind="through" align="start">
-      {text === null ? (
-        <span className={css.loading}>
-          <CommonCircleLoading />
-        </span>
-      ) : (
-        <span className={css.text} data-error={isError || undefined}>
-          <TooltipText>{text}</TooltipText>
-        </span>
-      )}
-    </FadeBox>
+    <div className={css.address}>
+      <FadeBox id={text ?? ''} kind="through" align="start">
+        {text === null ? (
+          <span className={css.loading}>
+            <CommonCircleLoading />
+          </span>
+        ) : (
+          <span className={css.text} data-error={isError || undefined}>
+            <TooltipText>{text}</TooltipText>
+          </span>
+        )}
+      </FadeBox>
+    </div>
   );
 }

@@ -32,6 +32,7 @@ export function OutboundMode() {
             key={each}
             group={group}
             title={texts[each]}
+            titleGap={8}
             minPadding={0}
             minHeight={0}
             isSelected={each === mode}

@@ -98,15 +98,15 @@ function FirstPage({ frame, children }: { frame: RefObject<HTMLElement | null>; 
   const { close } = useSheet();
   const { mayLeave } = useOpenSheet();
   useBackGuard(mayLeave);
+  const leaveAll = async () => {
+    if ((await showMessage(texts.confirmExitWindow)) && (await mayLeave())) close();
+  };
   /** One step back would only close the page on top. */
   useTapOutside(frame, () => {
     if (pages.top === pages.home) return false;
     void leaveAll();
     return true;
   });
-  const leaveAll = async () => {
-    if ((await showMessage(texts.confirmExitWindow)) && (await mayLeave())) close();
-  };
   return children;
 }
 

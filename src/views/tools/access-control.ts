@@ -36,10 +36,12 @@ export function normalizedProps(packages: readonly Package[], props: AccessContr
 
 /** Picks all of the names, or none of them when all are picked. */
 export function togglePicks(props: AccessControlProps, names: readonly string[]): AccessControlProps {
-  const picks = new Set(currentAccessList(props));
-  const isAll = names.every((name) => picks.has(name));
-  for (const name of names) isAll ? picks.delete(name) : picks.add(name);
-  return withPicks(props, picks);
+  const picks = currentAccessList(props);
+  const isAll = names.every((name) => picks.includes(name));
+  return withPicks(
+    props,
+    isAll ? picks.filter((name) => !names.includes(name)) : new Set([...picks, ...names]),
+  );
 }
 
 /** Lets the apps use the VPN, but for those that are better off without it. */

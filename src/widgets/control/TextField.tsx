@@ -7,6 +7,8 @@ interface TextFieldProps {
   /** Without it the text can only be read. */
   onChanged?: ((value: string) => void) | undefined;
   label?: string | undefined;
+  /** For screen readers, when there is neither label nor hint. */
+  name?: string | undefined;
   hint?: string | undefined;
   suffix?: ReactNode;
   /** Why the text is refused. */
@@ -58,7 +60,8 @@ export function TextField(props: TextFieldProps) {
 }
 
 function TextControl({ id, maxLines = 1, type = 'text', ...props }: TextFieldProps & { id: string }) {
-  const { value, onChanged, label, hint, error, maxLength, autoComplete, isAutofocused, onSubmitted } = props;
+  const { value, onChanged, label, name, hint, error, maxLength, autoComplete, isAutofocused, onSubmitted } =
+    props;
   const common = {
     id,
     value,
@@ -67,7 +70,7 @@ function TextControl({ id, maxLines = 1, type = 'text', ...props }: TextFieldPro
     readOnly: !onChanged,
     autoFocus: isAutofocused,
     placeholder: hint ?? ' ',
-    'aria-label': label ? undefined : hint,
+    'aria-label': label ? undefined : (hint ?? name),
     'aria-invalid': error ? true : undefined,
     'aria-describedby': error ? `${id}-error` : undefined,
     onBlur: props.onLeft,

@@ -50,6 +50,7 @@ export function InputDialog(props: InputDialogProps) {
       <div className={css.fields}>
         <TextField
           label={label}
+          name={title}
           hint={hint}
           suffix={suffix}
           value={text}

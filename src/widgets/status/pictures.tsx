@@ -57,7 +57,7 @@ export const pictures = {
   ),
   rule: (
     <>
-      <path d="M66 100h20c18 0 14-30 34-30M86 100c18 0 14 30 34 30" stroke={faint} {...stroke} />
+      <path d="M66 100h20c18 0 14-30 34-30M86 100c18 0 14 30 34 30" stroke="var(--outline)" {...stroke} />
       <circle cx="64" cy="100" r="14" fill={accent} />
       <rect x="114" y="56" width="34" height="28" rx="8" fill={paper} />
       <rect x="114" y="116" width="34" height="28" rx="8" fill={paper} />

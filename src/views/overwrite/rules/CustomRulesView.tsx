@@ -72,8 +72,7 @@ function withText(rules: readonly Rule[], text: string): readonly Rule[] {
   const wanted = text.trim().toLowerCase();
   if (!wanted) return rules;
   const holds = (part: string | null) => part !== null && part.toLowerCase().includes(wanted);
-  return rules.filter(
-    ({ ruleAction, content, ruleProvider, ruleTarget, subRule }) =>
-      [ruleAction, content, ruleProvider, ruleTarget, subRule].some(holds),
+  return rules.filter(({ ruleAction, content, ruleProvider, ruleTarget, subRule }) =>
+    [ruleAction, content, ruleProvider, ruleTarget, subRule].some(holds),
   );
 }

@@ -12,17 +12,19 @@ interface RuleListProps extends RuleCheck {
   /** Of the rules' ids. */
   selection: Selection<bigint>;
   onEdit: (rule: Rule) => void;
-  /** The rule goes before the one that stands at `to`. */
-  onReorder: (from: number, to: number) => void;
+  /** The rule goes before the one that stands at `to`. Without it, the rules stay where they are. */
+  onReorder: ((from: number, to: number) => void) | undefined;
 }
+
+const idOf = ({ id }: Rule) => id;
 
 export function RuleList({ rules, selection, onEdit, onReorder, ...check }: RuleListProps) {
   return (
     <div className={css.list}>
       <ReorderList
         items={rules}
-        keyOf={({ id }) => id}
-        onMoved={(from, to) => onReorder(from, to > from ? to + 1 : to)}
+        keyOf={idOf}
+        onMoved={onReorder && ((from, to) => onReorder(from, to > from ? to + 1 : to))}
       >
         {(rule) => (
           <RuleItem

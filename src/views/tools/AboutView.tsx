@@ -1,0 +1,112 @@
+/** The version, who made the app, a check for a newer one, and links. Five quick taps turn on developer mode. */
+import launchIcon from '@material-design-icons/svg/filled/launch.svg?raw';
+import { useAtomValue, useSetAtom, useStore } from 'jotai';
+import { useEffect, useRef } from 'react';
+import { bridge } from '../../../bridge/client.ts';
+import mika from '../../../assets/contributors/mika.svg';
+import noor from '../../../assets/contributors/noor.svg';
+import appIcon from '../../../assets/icon.svg';
+import { checkForUpdate, showUpdateDialog } from '../../actions/release.ts';
+import { safeRun } from '../../actions/safe-run.ts';
+import { packageInfo } from '../../common/build-info.ts';
+import { field } from '../../common/field.ts';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import { showMessage, showNotifier } from '../../navigation/messages.ts';
+import { httpProvider } from '../../providers/http-access.ts';
+import { appSettingProvider } from '../../providers/settings.ts';
+import { Icon } from '../../widgets/Icon.tsx';
+import { ListItem } from '../../widgets/list/ListItem.tsx';
+import { ListView, Section } from '../../widgets/list/Section.tsx';
+import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
+import css from './AboutView.module.css';
+
+const contributors = [
+  { name: 'Mika', avatar: mika },
+  { name: 'Noor', avatar: noor },
+];
+
+const chatPage = 'https://chat.example.org/lumvane';
+const projectPage = 'https://code.example.org/lumvane';
+const corePage = 'https://code.example.org/braskmeta';
+
+export function AboutView() {
+  const texts = useAppLocalizations();
+  const http = useAtomValue(httpProvider);
+  const store = useStore();
+  const checkUpdate = () =>
+    safeRun(async () => showUpdateDialog(store, await checkForUpdate(http), { isUser: true }), {
+      title: texts.checkUpdate,
+      silence: false,
+    });
+  return (
+    <CommonScaffold title={texts.about}>
+      <ListView>
+        <Header />
+        <p className={css.description}>{texts.desc}</p>
+        <Section title={texts.otherContributors} isDivided={false}>
+          <ul className={css.contributors}>
+            {contributors.map(({ name, avatar }) => (
+              <li key={name}>
+                <img src={avatar} width={36} height={36} alt="" />
+                {name}
+              </li>
+            ))}
+          </ul>
+        </Section>
+        <Section title={texts.more} isDivided={false}>
+          <ListItem title={texts.checkUpdate} onPressed={() => void checkUpdate()} />
+          <LinkItem title="Telegram" address={chatPage} />
+          <LinkItem title={texts.project} address={projectPage} />
+          <LinkItem title={texts.core} address={corePage} />
+        </Section>
+      </ListView>
+    </CommonScaffold>
+  );
+}
+
+function Header() {
+  const texts = useAppLocalizations();
+  const setDeveloperMode = useSetAtom(field(appSettingProvider, 'developerMode'));
+  const countTap = useQuickTaps(5, () => {
+    setDeveloperMode(true);
+    showNotifier(texts.developerModeEnableTip);
+  });
+  return (
+    <div className={css.header} onClick={countTap}>
+      <img src={appIcon} width={64} height={64} alt="" />
+      <div>
+        <p className={css.name}>{packageInfo.appName}</p>
+        <p className={css.version}>{packageInfo.version}</p>
+      </div>
+    </div>
+  );
+}
+
+const pause = 1000;
+
+/** Calls `onEnough` after so many taps, each within a second of the one before. */
+function useQuickTaps(enough: number, onEnough: () => void) {
+  const taps = useRef({ count: 0, timer: 0 });
+  useEffect(() => {
+    const { current } = taps;
+    return () => clearTimeout(current.timer);
+  }, []);
+  return () => {
+    const { current } = taps;
+    clearTimeout(current.timer);
+    current.timer = window.setTimeout(() => (current.count = 0), pause);
+    current.count += 1;
+    if (current.count < enough) return;
+    current.count = 0;
+    onEnough();
+  };
+}
+
+function LinkItem({ title, address }: { title: string; address: string }) {
+  const texts = useAppLocalizations();
+  const open = async () => {
+    const wantsToGo = await showMessage(address, { title: texts.externalLink, confirmText: texts.go });
+    if (wantsToGo) await bridge.call('phone.open', address);
+  };
+  return <ListItem title={title} trailing={<Icon svg={launchIcon} />} onPressed={() => void open()} />;
+}

@@ -1,0 +1,62 @@
+/** Tools for testing: messages, log lines, a core crash, clearing data, pruning files. */
+import { useStore } from 'jotai';
+import { crashCore } from '../../actions/crash-core.ts';
+import { storeActionProvider } from '../../actions/store-action.ts';
+import { isPre } from '../../common/build-info.ts';
+import { field } from '../../common/field.ts';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
+import { Log } from '../../models/log.ts';
+import { showMessage, showNotifier } from '../../navigation/messages.ts';
+import { Logs } from '../../providers/activity.ts';
+import { appSettingProvider } from '../../providers/settings.ts';
+import { CommonCard } from '../../widgets/card/CommonCard.tsx';
+import { DecorationListItem } from '../../widgets/list/DecorationListItem.tsx';
+import { InfoSection, ListView } from '../../widgets/list/Section.tsx';
+import { SwitchSetting } from '../../widgets/list/setting-rows.tsx';
+import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
+import css from './DeveloperView.module.css';
+
+export function DeveloperView() {
+  const texts = useAppLocalizations();
+  const store = useStore();
+  const addLogs = () =>
+    store.set(Logs.add, ...Array.from({ length: 1000 }, (_, n) => Log({ payload: `[${n}]${randomText()}` })));
+  const crash = async () => {
+    if (await showMessage(texts.confirmForceCrashCore)) await crashCore();
+  };
+  const clear = async () => {
+    if (await showMessage(texts.confirmClearAllData)) await store.get(storeActionProvider).clearData();
+  };
+  const prune = () => store.get(storeActionProvider).shakingStore();
+  return (
+    <CommonScaffold title={texts.developerMode}>
+      <ListView>
+        <div className={css.page}>
+          <CommonCard type="filled" radius={18}>
+            <SwitchSetting field={field(appSettingProvider, 'developerMode')} title={texts.developerMode} />
+          </CommonCard>
+          <InfoSection title={texts.options}>
+            <DecorationListItem
+              title={texts.messageTest}
+              onPressed={() => showNotifier(texts.messageTestTip)}
+            />
+            <DecorationListItem title={texts.logsTest} onPressed={addLogs} />
+            {isPre && <DecorationListItem title={texts.crashTest} onPressed={() => void crash()} />}
+            <DecorationListItem title={texts.clearData} onPressed={() => void clear()} />
+            <DecorationListItem title={texts.pruneCache} onPressed={() => void prune()} />
+          </InfoSection>
+        </div>
+      </ListView>
+    </CommonScaffold>
+  );
+}
+
+const letters = 'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
+const random = (count: number) => Math.floor(Math.random() * count);
+
+/** 20 to 200 characters, half of them narrow and half of them wide. */
+function randomText(): string {
+  const character = () =>
+    random(2) === 0 ? letters[random(letters.length)]! : String.fromCharCode(0x4e00 + random(20_902));
+  return Array.from({ length: 20 + random(181) }, character).join('');
+}
