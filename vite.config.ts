@@ -23,6 +23,7 @@ const dist = process.env.LUMVANE_DIST ?? 'dist';
 export default defineConfig({
   ...(process.env.LUMVANE_DIST && { cacheDir: `${dist}/cache` }),
   plugins: [react()],
+  publicDir: 'assets',
   build: { outDir: `${dist}/page`, target: 'es2023' },
   worker: { format: 'es' },
   // Its .wasm file is found beside the module, which pre-bundling would move.

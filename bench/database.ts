@@ -69,6 +69,7 @@ async function openRaw(profile: Profile) {
   await file.close();
 
   const raw = new DatabaseSync(path);
+  raw.exec('PRAGMA synchronous = NORMAL'); // as the host has it
   const insertRule = raw.prepare('INSERT INTO rules VALUES (?, ?, ?, ?, ?, ?, ?, ?)');
   const insertLink = raw.prepare('INSERT INTO profile_rule_mapping VALUES (?, ?, ?, ?, ?)');
   const keys = firstKeys(rules.length);

@@ -7,6 +7,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   backup: async () => (await import('./backup.ts')).backupFigures(),
   core: async () => (await import('./core.ts')).coreFigures(),
   database: async () => (await import('./database.ts')).databaseFigures(),
+  widgets: async () => (await import('./widgets.ts')).widgetFigures(),
   models: async () => (await import('./models.ts')).modelFigures(),
 };
 

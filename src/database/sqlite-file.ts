@@ -91,24 +91,28 @@ export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
 }
 
 async function bringUpToDate(schema: SqliteSchema, run: RunStatements): Promise<void> {
-  const [answer] = await run(Statement({ sql: 'PRAGMA user_version' }));
+  const [answer] = await run(...statements(['PRAGMA user_version']));
   const version = Number(answer?.[0]?.[0]);
   const changes = await changesFrom(version, schema, run);
-  // Files from elsewhere may lack an index.
-  const indexes = schema.indexes ?? [];
-  if (changes.length + indexes.length > 0) await run(...changes, ...indexes.map((text) => Statement({ sql: text })));
+  if (changes.length > 0) await run(...changes);
 }
 
 async function changesFrom(
   version: number,
-  { version: current, tables, upgrade }: SqliteSchema,
+  { version: current, tables, indexes = [], upgrade }: SqliteSchema,
   run: RunStatements,
 ): Promise<Statement[]> {
-  if (version === current) return [];
-  const setVersion = Statement({ sql: `PRAGMA user_version = ${current}` });
-  if (version === 0) return [...tables.map((table) => Statement({ sql: createTable(table) })), setVersion];
-  return [...((version < current && (await upgrade?.(version, run))) || []), setVersion];
+  const setVersion = version === current ? [] : [`PRAGMA user_version = ${current}`];
+  // A later version may have tables of another form.
+  if (version > current) return statements(setVersion);
+  const older = version === 0 ? statements(tables.map(createTable)) : [];
+  const upgraded = version > 0 && version < current ? ((await upgrade?.(version, run)) ?? []) : [];
+  // A file from elsewhere may lack an index, whatever its version.
+  return [...older, ...upgraded, ...statements([...indexes, ...setVersion])];
 }
+
+export const statements = (texts: readonly string[]): Statement[] =>
+  texts.map((text) => Statement({ sql: text }));
 
 type Row<T extends SQLiteTable> = T['$inferInsert'];
 
@@ -128,8 +132,13 @@ export function upsert<T extends SQLiteTable>(table: T, rows: readonly Row<T>[])
   const insert = `insert into "${getTableName(table)}" (${names.join()})`;
   // All values travel as one text: a parameter for each would be slow, and their number has a limit.
   const source = `select ${names.map((_, i) => `value ->> ${i}`).join()} from json_each(?) where true`;
-  const replace = names.map((name) => `${name} = excluded.${name}`).join();
-  const text = `${insert} ${source} on conflict ("${keyOf(table).name}") do update set ${replace}`;
+  const key = `"${keyOf(table).name}"`;
+  // Setting the key as well would make SQLite look for rows that refer to the old one.
+  const replace = names
+    .filter((name) => name !== key)
+    .map((name) => `${name} = excluded.${name}`)
+    .join();
+  const text = `${insert} ${source} on conflict (${key}) do update set ${replace}`;
   return { toSQL: () => ({ sql: text, params: [JSON.stringify(values)] }) };
 }
 

@@ -6,7 +6,7 @@ import { firstKeys } from '../common/order-keys.ts';
 import { fromRuleText } from '../models/rule-line.ts';
 import type { Rule } from '../models/rule.ts';
 import { createTable } from './create-table.ts';
-import { upsert, type RunStatements } from './sqlite-file.ts';
+import { statements, upsert, type RunStatements } from './sqlite-file.ts';
 import { allTables, rulesTable } from './tables.ts';
 
 /**
@@ -15,7 +15,7 @@ import { allTables, rulesTable } from './tables.ts';
  */
 export async function upgradeSchema(_version: number, run: RunStatements): Promise<Statement[]> {
   const answers = await run(
-    ...statements(...allTables.map(createTable), ...orphans, ruleColumns, linksInOrder),
+    ...statements([...allTables.map(createTable), ...orphans, ruleColumns, linksInOrder]),
   );
   const [columns = [], links = []] = answers.slice(-2);
   const known = new Set(columns.map(([name]) => name));
@@ -24,8 +24,6 @@ export async function upgradeSchema(_version: number, run: RunStatements): Promi
   const rules = known.has('value') ? await convertRules(known, run) : [];
   return [...order, ...rules];
 }
-
-const statements = (...texts: string[]) => texts.map((sql) => Statement({ sql }));
 
 /** Not every phone has removed them with the profile or rule they belong to, and no row may refer to nothing. */
 const orphans = [
@@ -60,12 +58,10 @@ async function convertRules(known: ReadonlySet<unknown>, run: RunStatements): Pr
   const { sql, params } = upsert(rulesTable, rules).toSQL();
   const missing = Object.entries(newColumns).filter(([name]) => !known.has(name));
   return [
-    ...statements(
-      ...missing.map(([name, type]) => `ALTER TABLE rules ADD COLUMN ${name} ${type}`),
-      'ALTER TABLE rules DROP COLUMN value',
-    ),
+    ...statements(missing.map(([name, type]) => `ALTER TABLE rules ADD COLUMN ${name} ${type}`)),
+    ...statements(['ALTER TABLE rules DROP COLUMN value']),
     Statement({ sql, values: params }),
-    ...statements(`DELETE FROM rules WHERE rule_action = ''`),
+    ...statements([`DELETE FROM rules WHERE rule_action = ''`]),
   ];
 }
 

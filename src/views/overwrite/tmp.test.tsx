@@ -34,7 +34,16 @@ test.each(looks)(
     const store = newStore();
     const texts = await loadAppLocalizations(locale);
     store.set(appLocalizationsProvider, texts);
-    for (const f of ['GEOIP.metadb','GEOIP.dat','GEOSITE.dat','ASN.mmdb','geoip.metadb','geoip.dat','geosite.dat']) await bridge.call('file.write', f, 'x');
+    for (const f of [
+      'GEOIP.metadb',
+      'GEOIP.dat',
+      'GEOSITE.dat',
+      'ASN.mmdb',
+      'geoip.metadb',
+      'geoip.dat',
+      'geosite.dat',
+    ])
+      await bridge.call('file.write', f, 'x');
     await connectCore(store);
     const profile = newProfile({ label: 'Sample' });
     const sample = `
@@ -52,10 +61,18 @@ rules:
 `;
     await bridge.call('file.write', appPath.profile(profile.id), sample);
     await store.set(Profiles.putProfile, profile);
-    const lines = ['DOMAIN-SUFFIX,a.very.long.name.of.a.domain.example.org,DIRECT', 'GEOIP,CN,REJECT', 'DOMAIN,a.example,Unknown group', 'IP-CIDR,10.0.0.0/8,MATCH', 'SUB-RULE,(AND,((NETWORK,tcp))),sub', 'DOMAIN-KEYWORD,news,Proxy'];
+    const lines = [
+      'DOMAIN-SUFFIX,a.very.long.name.of.a.domain.example.org,DIRECT',
+      'GEOIP,CN,REJECT',
+      'DOMAIN,a.example,Unknown group',
+      'IP-CIDR,10.0.0.0/8,MATCH',
+      'SUB-RULE,(AND,((NETWORK,tcp))),sub',
+      'DOMAIN-KEYWORD,news,Proxy',
+    ];
     for (const line of lines) await store.set(ProfileAddedRules.putRule, profile.id, fromRuleText(line));
     for (const line of lines.slice(0, 2)) await store.set(GlobalRules.putRule, fromRuleText(line));
-    for (const n of ['One', 'A much longer name for a script']) await store.get(scriptsActionProvider).save(null, n, 'x');
+    for (const n of ['One', 'A much longer name for a script'])
+      await store.get(scriptsActionProvider).save(null, n, 'x');
     let count = 0;
     const shot = async (id: string) => {
       await wait(450);
@@ -63,7 +80,15 @@ rules:
       const { violations } = await axe.run(document.body);
       for (const v of violations)
         if (v.impact === 'serious' || v.impact === 'critical')
-          console.log(name, id, v.id, v.nodes.slice(0, 3).map((n) => n.html.slice(0, 200) + ' ' + (n.any[0]?.message ?? '')).join('\n   '));
+          console.log(
+            name,
+            id,
+            v.id,
+            v.nodes
+              .slice(0, 3)
+              .map((n) => n.html.slice(0, 200) + ' ' + (n.any[0]?.message ?? ''))
+              .join('\n   '),
+          );
       count++;
     };
     const { navigator } = await showPage(<OverwriteView profileId={profile.id} />, { store, theme });
@@ -79,7 +104,15 @@ rules:
     await button(texts.quickFill).click();
     await button(texts.confirm).click();
     await shot('custom');
-    await store.set(ProxyGroups.putGroup, profile.id, ProxyGroup({ name: 'Odd group with a very long name, longer than the row', type: 'URLTest', proxies: ['Gone', 'DIRECT'] }));
+    await store.set(
+      ProxyGroups.putGroup,
+      profile.id,
+      ProxyGroup({
+        name: 'Odd group with a very long name, longer than the row',
+        type: 'URLTest',
+        proxies: ['Gone', 'DIRECT'],
+      }),
+    );
     for (const line of lines) await store.set(ProfileCustomRules.putRule, profile.id, fromRuleText(line));
     await button(new RegExp(`^${texts.proxyGroup}`)).click();
     await shot('groups');
@@ -89,7 +122,9 @@ rules:
     await wait(300);
     await button(/^Odd/).click();
     await shot('group-edit');
-    await button(new RegExp(`^${texts.selectProxies}`)).first().click();
+    await button(new RegExp(`^${texts.selectProxies}`))
+      .first()
+      .click();
     await shot('members');
     await button(texts.add).click();
     await shot('members-add');
@@ -107,7 +142,9 @@ rules:
     await wait(300);
     await button(new RegExp(`^${texts.rule}`)).click();
     await shot('rules');
-    await button(/^GEOIP/).first().click();
+    await button(/^GEOIP/)
+      .first()
+      .click();
     await shot('rule-edit');
     await button(new RegExp(`^${texts.proxyType}`)).click();
     await shot('rule-type');

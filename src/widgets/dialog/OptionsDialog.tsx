@@ -1,5 +1,5 @@
 /** Dialog that offers a list of options; a tap on one answers it. */
-import { useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
 import { useRoute } from '../../navigation/NavigatorView.tsx';
 import { RadioItem } from '../list/ListItem.tsx';
 import { CommonDialog } from './CommonDialog.tsx';
@@ -26,7 +26,7 @@ export function OptionsDialog<T>({ title, options, value, textOf }: OptionsDialo
   }, []);
   return (
     <CommonDialog title={title} padding="16px 8px">
-      <div ref={list} role="radiogroup" aria-labelledby={route?.id}>
+      <div ref={list} role="radiogroup" aria-labelledby={route?.id} onKeyDown={moveFocus}>
         {options.map((option) => (
           <RadioItem
             key={textOf(option)}
@@ -40,4 +40,17 @@ export function OptionsDialog<T>({ title, options, value, textOf }: OptionsDialo
       </div>
     </CommonDialog>
   );
+}
+
+const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
+
+/** Arrow keys would otherwise choose, and so close the dialog, with the first step. */
+function moveFocus(event: KeyboardEvent<HTMLElement>) {
+  const step = steps[event.key];
+  const options = [...event.currentTarget.querySelectorAll('input')];
+  const focused = options.findIndex((option) => option === document.activeElement);
+  if (event.key === 'Enter') options[focused]?.click();
+  if (step === undefined) return;
+  event.preventDefault();
+  options.at((focused + step) % options.length)?.focus();
 }

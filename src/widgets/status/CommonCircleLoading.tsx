@@ -1,5 +1,5 @@
 /** Signs that something runs: the turning star, the thin line and the small ring. */
-import { useEffect, useRef } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { prefersReducedMotion } from '../../theme/motion.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { starPath } from './star.ts';
@@ -15,7 +15,7 @@ const period = 2000;
 export function CommonCircleLoading() {
   const { loading } = useAppLocalizations();
   const outline = useRef<SVGPathElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (prefersReducedMotion()) return;
     const step = (now: number) => {
       outline.current!.setAttribute('d', star(6 - 3 * Math.cos((now / period) * 2 * Math.PI)));
