@@ -31,9 +31,9 @@ export async function databaseFigures(): Promise<Figure[]> {
     const raw = await openRaw(profile);
     const write = await compare(9, {
       ours: () => setProfileCustomData(profile.id, [], rules),
-      raw: raw.write,
+      raw: () => raw.write(),
       clearOurs: () => setProfileCustomData(profile.id, [], []),
-      clearRaw: raw.clear,
+      clearRaw: () => raw.clear(),
     });
     raw.close();
 

@@ -23,7 +23,7 @@ beforeAll(async () => {
     }),
   ]);
   await startCore();
-  const subscription = await (await fetch(`${host.address}/sample-subscription`)).text();
+  const subscription = await (await fetch(/Sample subscription: (\S+)/.exec(host.output())![1]!)).text();
   const settings = `mixed-port: ${port}\nhosts: { news.test: 127.0.0.1 }\n`;
   await bridge.call('file.write', 'config.yaml', settings + subscription);
   expect(await coreController.validateConfig(`${host.facts.home}/config.yaml`)).toBe('');

@@ -9,7 +9,7 @@ import { geoDataRoutes } from './geo-data.ts';
 import type { Phone } from './handlers.ts';
 import { lockPhone, PhoneInUse } from './lock.ts';
 import { PhoneFile } from './phone/phone-file.ts';
-import { samplePath, sampleSubscription } from './sample.ts';
+import { startSample } from './sample.ts';
 import { startServer, type Server } from './server.ts';
 import { startServices } from './services.ts';
 
@@ -48,7 +48,6 @@ async function start(): Promise<() => Promise<void>> {
     send: (event, data) => server?.send(event, data),
   };
   const services = startServices(phone);
-  const sample = sampleSubscription(() => phone.address());
   server = await startServer({
     port: Number(options.port),
     page: resolve(options.page),
@@ -64,11 +63,11 @@ async function start(): Promise<() => Promise<void>> {
       },
     },
     handlers: services.handlers,
-    routes: { ...services.routes, ...sample.routes, ...geoDataRoutes },
+    routes: { ...services.routes, ...geoDataRoutes },
   });
   await lock.write(server.address);
-  await sample.start();
-  console.log(`Sample subscription: ${server.address}${samplePath}\nLumvane runs at ${server.address}/`);
+  const sample = await startSample(Number(new URL(server.address).port));
+  console.log(`Sample subscription: ${sample.address}\nLumvane runs at ${server.address}/`);
   return async () => {
     sample.stop();
     await server.close();

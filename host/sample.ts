@@ -3,43 +3,45 @@
  * and without a network. The app knows nothing of it.
  */
 import { lookup } from 'node:dns';
+import { createServer as createSite } from 'node:http';
 import { createServer, isIP, type AddressInfo, type Server } from 'node:net';
 import { writeYaml } from '../values/yaml.ts';
 import { isOwnComputer } from './core/address.ts';
 import { clientsOf, serverOptions } from './core/inbound.ts';
 import { Refused, type Open } from './core/request.ts';
 import { dial } from './core/sockets.ts';
-import type { Route } from './server.ts';
 
-export const samplePath = '/sample-subscription';
-const testPath = '/sample-answer';
+const profilePath = '/subscription';
+const testPath = '/test';
 
 export interface Sample {
-  routes: Readonly<Record<string, Route>>;
-  /** Opens the proxies beside the host's own port, so that a stored profile finds them again. */
-  start(): Promise<void>;
+  /** Address of the subscription. */
+  address: string;
   stop(): void;
 }
 
-export function sampleSubscription(address: () => string): Sample {
+/** Takes the ports behind the given one, so that a stored profile finds everything again after a restart. */
+export async function startSample(hostPort: number): Promise<Sample> {
   const accept = clientsOf(openDirectly);
-  const proxies = ['http', 'socks5'].map((type) => ({ type, server: createServer(serverOptions, accept) }));
+  const [http, socks] = [createServer(serverOptions, accept), createServer(serverOptions, accept)];
+  const site = createSite((request, response) => {
+    // Whoever came by another name was led here by a site of strangers.
+    if (`http://${request.headers.host}` !== address) response.writeHead(403).end();
+    else if (request.url === testPath) response.writeHead(204).end();
+    else if (request.url !== profilePath) response.writeHead(404).end();
+    else
+      response
+        .writeHead(200, headers())
+        .end(writeYaml(profile(portOf(http), portOf(socks), address + testPath)));
+  });
+  const servers = [site, http, socks];
+  for (const [i, server] of servers.entries())
+    await listen(server, hostPort + i + 1).catch(() => listen(server, 0));
+  const address = `http://127.0.0.1:${portOf(site)}`;
   return {
-    routes: {
-      [samplePath](_request, response) {
-        const [http, socks] = proxies.map(({ type, server }) => ({ type, port: portOf(server) }));
-        response.writeHead(200, headers());
-        response.end(writeYaml(profile([http!, socks!], address() + testPath)));
-      },
-      [testPath]: (_request, response) => void response.writeHead(204).end(),
-    },
-    async start() {
-      const own = Number(new URL(address()).port);
-      for (const [i, { server }] of proxies.entries())
-        await listen(server, own + i + 1).catch(() => listen(server, 0));
-    },
+    address: address + profilePath,
     stop() {
-      for (const { server } of proxies) server.close();
+      for (const server of servers) server.close();
     },
   };
 }
@@ -72,7 +74,11 @@ function headers(): Record<string, string> {
   };
 }
 
-function profile(proxies: readonly { type: string; port: number }[], testUrl: string) {
+function profile(httpPort: number, socksPort: number, testUrl: string) {
+  const proxies = [
+    { type: 'http', port: httpPort },
+    { type: 'socks5', port: socksPort },
+  ];
   const names = ['Sample HTTP', 'Sample SOCKS5'];
   const tested = { proxies: names, url: testUrl, interval: 300 };
   return {

@@ -71,7 +71,8 @@ async function hasAgreed(store: Store): Promise<boolean> {
 function logFaults(): () => void {
   const log = (event: ErrorEvent | PromiseRejectionEvent) => {
     const fault: unknown = 'reason' in event ? event.reason : event.error;
-    commonPrint.log(`exception: ${String(fault)}`, 'warning');
+    // Without one it is a remark of the browser, as on a layout that took two rounds.
+    if (fault) commonPrint.log(`exception: ${String(fault)}`, 'warning');
   };
   addEventListener('error', log);
   addEventListener('unhandledrejection', log);

@@ -5,7 +5,7 @@ import { deferred } from './timing.ts';
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
 test('at most ten tasks run at once; after a failure none is started', async () => {
-  const started: ReturnType<typeof deferred>[] = [];
+  const started: ReturnType<typeof deferred<void>>[] = [];
   const task = () => started[started.push(deferred()) - 1]!.promise;
   const all = pooledConcurrent(Array.from({ length: 30 }), task);
   expect(started).toHaveLength(10);

@@ -18,7 +18,7 @@ export interface SqliteSchema {
   /** Statements that make the indexes. */
   indexes?: readonly string[];
   /** What brings a file of an older version up to date. It runs together with the new version number, or not at all. */
-  upgrade?(version: number, run: RunStatements): Promise<readonly Statement[]>;
+  upgrade?: (version: number, run: RunStatements) => Promise<readonly Statement[]>;
 }
 
 /** A statement that changes rows: one of the mapper's, or `upsert`. */

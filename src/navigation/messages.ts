@@ -56,9 +56,9 @@ export const waitingMessages = {
   questions: new Queue<Question, boolean | undefined>(),
 };
 
-/** A short notice at the top of the screen. An empty text shows nothing. */
+/** A short notice at the top of the screen. An empty text shows nothing, nor does one that is waiting already. */
 export function showNotifier(text: string, action?: NoticeAction) {
-  if (!text) return;
+  if (!text || waitingMessages.notices.items.get().some((notice) => notice.text === text)) return;
   commonPrint.log(`message: ${text}`);
   void waitingMessages.notices.add({ id: crypto.randomUUID(), text, action });
 }

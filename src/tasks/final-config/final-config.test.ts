@@ -104,7 +104,7 @@ describe('DNS and hosts', () => {
     ['the profile’s own with the system resolver', own, { appendSystemDns: true }, ['8.8.8.8', 'system://']],
     ['overridden', own, { overrideDns: true }, ['1.1.1.1']],
   ])('%s', (_what, raw, rest, nameserver) => {
-    expect((read(raw, rest).dns as { nameserver: string[] }).nameserver).toEqual(nameserver);
+    expect((read(raw, rest).dns as unknown as { nameserver: string[] }).nameserver).toEqual(nameserver);
   });
 
   test('several addresses in one text become a list', () => {

@@ -116,7 +116,7 @@ rules:
     for (const line of lines) await store.set(ProfileCustomRules.putRule, profile.id, fromRuleText(line));
     await button(new RegExp(`^${texts.proxyGroup}`)).click();
     await shot('groups');
-    await button(texts.add).click();
+    await button(texts.add).last().click();
     await shot('group-new');
     navigator.back();
     await wait(300);
@@ -126,7 +126,7 @@ rules:
       .first()
       .click();
     await shot('members');
-    await button(texts.add).click();
+    await button(texts.add).last().click();
     await shot('members-add');
     navigator.back();
     await wait(300);

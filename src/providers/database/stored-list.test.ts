@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bridge } from '../../../bridge/client.ts';
+import { Statement } from '../../../bridge/contract.ts';
+import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
+import { newStore, type Store } from '../../common/atoms.ts';
+import { setProfileCustomData } from '../../database/bulk-writes.ts';
+import { profilesDao } from '../../database/profiles-dao.ts';
+import { rulesDao } from '../../database/rules-dao.ts';
+import { scriptsDao } from '../../database/scripts-dao.ts';
+import { Script } from '../../models/overwrite.ts';
+import { newProfile } from '../../models/profile.ts';
+import { Rule } from '../../models/rule.ts';
+import { waitingMessages } from '../../navigation/messages.ts';
+import { GlobalRules, globalRulesProvider, ProfileCustomRules, profileCustomRulesProvider } from './rules.ts';
+import { Scripts, scriptsProvider } from './scripts.ts';
+
+let host: TestHost;
+let store: Store;
+beforeEach(async () => {
+  host = await connectHost();
+  store = newStore();
+});
+afterEach(() => host.stop());
+
+const script = (id: bigint, label = '') => Script({ id, label, lastUpdateTime: { us: 1500, utc: true } });
+const labels = () => store.get(scriptsProvider)?.map(({ label }) => label);
+const rule = (id: bigint, order: string | null = null) => Rule({ id, ruleAction: 'MATCH', order });
+
+/** Watches the scripts and answers every list that was shown, without the times. */
+async function watchScripts() {
+  const shown: (string[] | undefined)[] = [];
+  store.sub(scriptsProvider, () => shown.push(labels()));
+  await vi.waitFor(() => expect(labels()).toBeDefined());
+  return shown;
+}
+
+test('changes show at once, and quick ones never bring an older list back', async () => {
+  const shown = await watchScripts();
+  const writes = ['a', 'b', 'c', 'd'].map((label) => store.set(Scripts.putScript, script(1n, label)));
+  expect(labels()).toEqual(['d']);
+  expect(await Promise.all(writes)).toEqual(Array(4).fill('written'));
+  await scriptsDao.put(script(2n, 'from elsewhere'));
+  // The list with "d" and the other script is on its way now.
+  await store.set(Scripts.putScript, script(1n, 'e'));
+  await vi.waitFor(() => expect(labels()).toEqual(['e', 'from elsewhere']));
+  expect(shown).toEqual([[], ['a'], ['b'], ['c'], ['d'], ['e'], ['e', 'from elsewhere']]);
+});
+
+test('a change that cannot be written is taken back with a message, and others around it stay', async () => {
+  await watchScripts();
+  const refuse = `CREATE TRIGGER full BEFORE INSERT ON scripts WHEN new.label = 'bad' BEGIN SELECT raise(ABORT, 'no room'); END`;
+  await bridge.call('sql.run', 'database.sqlite', [Statement({ sql: refuse })]);
+  const changes = [script(1n, 'a'), script(2n, 'bad'), script(3n, 'c')];
+  const outcomes = await Promise.all(changes.map((each) => store.set(Scripts.putScript, each)));
+  expect(outcomes).toEqual(['written', 'failed', 'written']);
+  expect(waitingMessages.notices.items.get().map(({ text }) => text)).toContain('no room');
+  await vi.waitFor(() => expect(labels()).toEqual(['a', 'c']));
+  expect(await scriptsDao.all()).toEqual(store.get(scriptsProvider));
+});
+
+test('a list that nobody watches is asked for before it is changed', async () => {
+  await store.set(GlobalRules.putRule, rule(1n));
+  await store.set(GlobalRules.putRule, rule(2n));
+  expect(store.get(globalRulesProvider)).toBeNull();
+  expect(await rulesDao.globalRules()).toEqual([rule(2n, 'Zz'), rule(1n, 'a0')]);
+});
+
+test.each([
+  { list: 'a long list', orders: null },
+  { list: 'equal neighbours', orders: ['a0', 'a1', 'a1', 'a1', 'a2'] },
+  { list: 'rules without a place', orders: [null, null, null, null, null] },
+])('moving, adding and deleting in $list holds after a restart', async ({ orders }) => {
+  const profile = newProfile();
+  const size = orders?.length ?? 3000;
+  await profilesDao.put(profile);
+  const rules = Array.from({ length: size }, (_, i) => rule(BigInt(i + 1), orders?.[i]));
+  await setProfileCustomData(profile.id, [], rules);
+  if (orders) await rulesDao.setOrder(rules, { profileId: profile.id, scene: 'custom' });
+  const list = profileCustomRulesProvider(profile.id);
+  const stop = store.sub(list, () => {});
+  await vi.waitFor(() => expect(store.get(list)).toHaveLength(size));
+
+  const changes = [
+    store.set(ProfileCustomRules.reorder, profile.id, 0, 3),
+    store.set(ProfileCustomRules.reorder, profile.id, size - 1, 1),
+    store.set(ProfileCustomRules.putRule, profile.id, rule(9999n)),
+    store.set(ProfileCustomRules.reorder, profile.id, 2, size + 1),
+    store.set(ProfileCustomRules.deleteRules, profile.id, [3n]),
+  ];
+  const ids = Array.from({ length: size }, (_, i) => BigInt(i + 1));
+  const rest = ids.slice(3, -1);
+  const expected = [9999n, 2n, 1n, ...rest, ids.at(-1)];
+  const shown = () => store.get(list)?.map(({ id }) => id);
+  expect(shown()).toEqual(expected);
+  expect(new Set(await Promise.all(changes))).toEqual(new Set(['written']));
+
+  const stored = async () => (await rulesDao.customRules(profile.id)).map(({ id }) => id);
+  expect(await stored()).toEqual(shown());
+  stop();
+  await host.kill();
+  host = await connectHost({ folder: host.folder });
+  expect(await stored()).toEqual(expected);
+});

@@ -1,0 +1,108 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { setupActionProvider } from '../../actions/setup-action.ts';
+import { newStore } from '../../common/atoms.ts';
+import { connectHost } from '../../component-host.ts';
+import { Profile } from '../../models/profile.ts';
+import { AppSettingProps } from '../../models/settings.ts';
+import { Traffic } from '../../models/traffic.ts';
+import { totalTrafficProvider, Traffics } from '../../providers/activity.ts';
+import { Profiles } from '../../providers/database/profiles.ts';
+import { localIpProvider } from '../../providers/device.ts';
+import { networkDetectionProvider } from '../../providers/network-detection.ts';
+import { runTimeProvider } from '../../providers/running.ts';
+import { appSettingProvider, vpnSettingProvider } from '../../providers/settings.ts';
+import { showPage } from '../show-page.testing.tsx';
+import { DashboardView } from './DashboardView.tsx';
+import { StartButton } from './StartButton.tsx';
+
+let host: Awaited<ReturnType<typeof connectHost>>;
+beforeAll(async () => void (host = await connectHost()));
+afterAll(() => host.stop());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const savedCards = (store: ReturnType<typeof newStore>) => store.get(appSettingProvider).dashboardWidgets;
+
+test('cards are removed and added while the dashboard is edited, and the last one comes back', async () => {
+  const { store, navigator } = await showPage(<DashboardView />);
+  const initial = savedCards(store);
+  await button('Edit').click();
+  expect(savedCards(store)).toBe(initial);
+  for (const card of ['Network speed', 'Traffic usage', 'Network detection', 'Intranet IP'])
+    await button(`Remove ${card}`).click();
+  // The cards of other systems, which were stored too, are gone with the first change.
+  expect(savedCards(store)).toEqual(['outboundMode']);
+
+  await button('Add').click();
+  await expect.element(button('Add: TUN')).not.toBeInTheDocument();
+  await button('Add: VPN').click();
+  await expect.element(button('Add: VPN')).not.toBeInTheDocument();
+  expect(savedCards(store)).toEqual(['outboundMode', 'vpnButton']);
+  navigator.back();
+
+  await button('Remove VPN').click();
+  await button('Remove Outbound mode').click();
+  await expect.element(page.getByRole('radio')).not.toBeInTheDocument();
+  navigator.back();
+  await expect.element(button('Edit')).toBeVisible();
+  await expect.element(page.getByRole('radio', { name: 'Rule' })).toBeVisible();
+  expect(savedCards(store)).toEqual(['outboundMode']);
+});
+
+test('the cards show what they are told', async () => {
+  const store = newStore();
+  store.set(
+    appSettingProvider,
+    AppSettingProps({ dashboardWidgets: ['networkSpeed', 'trafficUsage', 'networkDetection', 'intranetIp'] }),
+  );
+  store.set(Traffics.add, Traffic({ up: 1536, down: 0 }));
+  store.set(totalTrafficProvider, Traffic({ up: 5 * 1024 ** 3, down: 2 * 1024 ** 5 }));
+  store.set(localIpProvider, '');
+  const { screen } = await showPage(<DashboardView />, { store });
+  for (const text of ['↑ 1.5KB/s ↓ 0B/s', '5GB', '2048TB', 'No network'])
+    await expect.element(screen.baseElement).toHaveTextContent(text);
+
+  store.set(networkDetectionProvider, { isLoading: false, ipInfo: null });
+  await expect.element(page.getByText('Timeout')).toBeVisible();
+  store.set(networkDetectionProvider, { isLoading: false, ipInfo: { ip: '192.0.2.7', countryCode: 'de' } });
+  await expect.element(page.getByText('192.0.2.7')).toBeVisible();
+  await expect.element(page.getByText('🇩🇪')).toBeVisible();
+});
+
+test('a card with a switch changes its setting, and beside the switch it opens related ones', async () => {
+  const store = newStore();
+  store.set(appSettingProvider, AppSettingProps({ dashboardWidgets: ['vpnButton'] }));
+  const before = store.get(vpnSettingProvider);
+  await showPage(<DashboardView />, { store });
+  await page.getByRole('switch', { name: 'VPN' }).click();
+  expect(store.get(vpnSettingProvider)).toEqual({ ...before, enable: false });
+  await page.getByRole('button', { name: /^VPN/ }).click();
+  await expect.element(page.getByRole('dialog', { name: 'VPN' })).toHaveTextContent('System proxy');
+});
+
+test('the start button hands on the last tap, and then shows how things are', async () => {
+  const store = newStore();
+  await showPage(<StartButton />, { store });
+  await expect.element(button('Start')).not.toBeInTheDocument();
+  await store.set(Profiles.putProfile, Profile({ id: 1n, autoUpdateDuration: 0 }));
+
+  const updateStatus = vi
+    .spyOn(store.get(setupActionProvider), 'updateStatus')
+    .mockImplementation(async (start) => store.set(runTimeProvider, start ? 0 : null));
+  await button('Start').click();
+  await button('Stop').click();
+  await button('Start').click();
+  await expect.poll(() => updateStatus.mock.calls).toEqual([[true]]);
+  await expect.element(button('Stop')).toBeVisible();
+  store.set(runTimeProvider, 3_661_000);
+  await expect.element(page.getByText('01:01:01')).toBeVisible();
+
+  // The start has failed.
+  store.set(runTimeProvider, null);
+  await expect.element(button('Start')).toBeVisible();
+  // A start that changes nothing leaves the button as it was.
+  updateStatus.mockResolvedValue();
+  await button('Start').click();
+  await expect.element(button('Stop')).toBeVisible();
+  await expect.element(button('Start')).toBeVisible();
+});
