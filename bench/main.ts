@@ -8,6 +8,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   core: async () => (await import('./core.ts')).coreFigures(),
   database: async () => (await import('./database.ts')).databaseFigures(),
   widgets: async () => (await import('./widgets.ts')).widgetFigures(),
+  page: async () => (await import('./page.ts')).pageFigures(),
   models: async () => (await import('./models.ts')).modelFigures(),
 };
 

@@ -1,4 +1,5 @@
 /** For tests: the core of a real host, and a small internet around it. */
+import { once } from 'node:events';
 import { createServer as createWeb, type RequestListener } from 'node:http';
 import { createServer as createSecureWeb } from 'node:https';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
@@ -119,7 +120,9 @@ export function startSocks5(): Promise<TestServer> {
   const asked: string[] = [];
   const accept = clientsOf(async ({ host, port }) => {
     asked.push(host);
-    return connect({ port, host: '127.0.0.1', allowHalfOpen: true });
+    const remote = connect({ port, host: '127.0.0.1', allowHalfOpen: true });
+    await once(remote, 'connect');
+    return remote;
   });
   return start(createServer(serverOptions, accept), asked);
 }

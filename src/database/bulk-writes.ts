@@ -7,7 +7,7 @@ import { database } from './database.ts';
 import { profilesDao } from './profiles-dao.ts';
 import { proxyGroupsDao } from './proxy-groups-dao.ts';
 import { linkRow, rulesDao } from './rules-dao.ts';
-import { isAmong, numbered, putAllAndPrune, upsert } from './sqlite-file.ts';
+import { isAmong, numbered, putAllAndPrune, upsert } from './rows.ts';
 import {
   profileRuleLinksTable,
   profilesTable,

@@ -1,7 +1,8 @@
 /** Addresses of the icons that were used lately. */
 import { desc, eq, notInArray, sql } from 'drizzle-orm';
 import { database } from './database.ts';
-import { upsert, type StoredQuery } from './sqlite-file.ts';
+import { upsert } from './rows.ts';
+import type { StoredQuery } from './sqlite-file.ts';
 import { iconRecordsTable } from './tables.ts';
 
 const { lastAccessed, url } = iconRecordsTable;

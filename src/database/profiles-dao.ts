@@ -2,7 +2,8 @@
 import { asc, eq, sql } from 'drizzle-orm';
 import { Profile } from '../models/profile.ts';
 import { database, type ProfileDatabase } from './database.ts';
-import { putAllAndPrune, upsert, type Change, type StoredQuery } from './sqlite-file.ts';
+import { putAllAndPrune, upsert } from './rows.ts';
+import type { Change, StoredQuery } from './sqlite-file.ts';
 import { profilesTable } from './tables.ts';
 
 export class ProfilesDao {

@@ -3,7 +3,8 @@ import { and, count, eq, sql, type SQL } from 'drizzle-orm';
 import { ProxyGroup } from '../models/profile-config.ts';
 import { database, type ProfileDatabase } from './database.ts';
 import { RulesDao } from './rules-dao.ts';
-import { numbered, upsert, type Change, type StoredQuery } from './sqlite-file.ts';
+import { numbered, upsert } from './rows.ts';
+import type { Change, StoredQuery } from './sqlite-file.ts';
 import { proxyGroupsTable } from './tables.ts';
 
 const { name, order, profileId: owner, proxies } = proxyGroupsTable;

@@ -16,7 +16,8 @@ import {
 import { ProfileRuleLink, type RuleScene } from '../models/overwrite.ts';
 import { Rule } from '../models/rule.ts';
 import { database, type ProfileDatabase } from './database.ts';
-import { isAmong, numbered, upsert, type Change, type StoredQuery } from './sqlite-file.ts';
+import { isAmong, numbered, upsert } from './rows.ts';
+import type { Change, StoredQuery } from './sqlite-file.ts';
 import { profileRuleLinksTable as links, rulesTable } from './tables.ts';
 
 /** One of the lists that rules stand in: a profile's, or without a profile the global one. */

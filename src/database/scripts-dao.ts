@@ -2,7 +2,8 @@
 import { eq } from 'drizzle-orm';
 import { Script } from '../models/overwrite.ts';
 import { database, type ProfileDatabase } from './database.ts';
-import { upsert, type StoredQuery } from './sqlite-file.ts';
+import { upsert } from './rows.ts';
+import type { StoredQuery } from './sqlite-file.ts';
 import { scriptsTable } from './tables.ts';
 
 export class ScriptsDao {

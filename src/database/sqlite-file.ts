@@ -1,12 +1,9 @@
 /** One SQLite file behind the bridge. */
-import { getTableColumns, getTableName, not, sql, type Column, type SQL } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { drizzle, type SqliteRemoteDatabase } from 'drizzle-orm/sqlite-proxy';
 import { bridge } from '../../bridge/client.ts';
 import { Statement } from '../../bridge/contract.ts';
-import { writeJson } from '../../values/exact-json.ts';
 import { createTable, referringTables } from './create-table.ts';
-import { firstKeys } from '../common/order-keys.ts';
 import { LiveQueries } from './live-queries.ts';
 
 /** Runs statements as one transaction and answers the rows of each. */
@@ -21,7 +18,7 @@ export interface SqliteSchema {
   upgrade?: (version: number, run: RunStatements) => Promise<readonly Statement[]>;
 }
 
-/** A statement that changes rows: one of the mapper's, or `upsert`. */
+/** A statement that changes rows: one of the mapper's, or made by rows.ts. */
 export interface Change {
   toSQL(): { sql: string; params: unknown[] };
 }
@@ -113,69 +110,3 @@ async function changesFrom(
 
 export const statements = (texts: readonly string[]): Statement[] =>
   texts.map((text) => Statement({ sql: text }));
-
-type Row<T extends SQLiteTable> = T['$inferInsert'];
-
-/** Writes rows; where the key is known already, they replace the stored ones. Columns that are not given are left. */
-export function upsert<T extends SQLiteTable>(table: T, rows: readonly Row<T>[]): Change {
-  const first = rows[0] as Record<string, unknown> | undefined;
-  const columns = Object.entries(getTableColumns(table) as Record<string, Column>).filter(
-    ([field]) => !first || first[field] !== undefined,
-  );
-  const names = columns.map(([, column]) => `"${column.name}"`);
-  const values = rows.map((row) =>
-    columns.map(([field, column]) => {
-      const value = storedForm(column, (row as Record<string, unknown>)[field]);
-      return typeof value === 'bigint' ? String(value) : value; // the column turns its digits into a number again
-    }),
-  );
-  const insert = `insert into "${getTableName(table)}" (${names.join()})`;
-  // All values travel as one text: a parameter for each would be slow, and their number has a limit.
-  const source = `select ${names.map((_, i) => `value ->> ${i}`).join()} from json_each(?) where true`;
-  const key = `"${keyOf(table).name}"`;
-  // Setting the key as well would make SQLite look for rows that refer to the old one.
-  const replace = names
-    .filter((name) => name !== key)
-    .map((name) => `${name} = excluded.${name}`)
-    .join();
-  const text = `${insert} ${source} on conflict (${key}) do update set ${replace}`;
-  return { toSQL: () => ({ sql: text, params: [JSON.stringify(values)] }) };
-}
-
-/** Makes the table hold exactly these rows. */
-export function putAllAndPrune<T extends SQLiteTable>(
-  file: SqliteFile,
-  table: T,
-  rows: readonly Row<T>[],
-): Change[] {
-  const key = keyOf(table);
-  const field = Object.entries(getTableColumns(table)).find(([, column]) => column === key)![0];
-  const keys = rows.map((row) => (row as Record<string, unknown>)[field]);
-  return [upsert(table, rows), file.delete(table).where(not(isAmong(key, keys)))];
-}
-
-/** For lists of any length, which a parameter for each value would not allow. */
-export const isAmong = (column: Column, values: readonly unknown[]): SQL =>
-  sql`${column} in (select value from json_each(${writeJson(values.map((value) => storedForm(column, value)))}))`;
-
-const storedForm = (column: Column, value: unknown) =>
-  value == null ? null : column.mapToDriverValue(value);
-
-/** The record as it will be read back: a column may hold less than the record does, such as whole seconds only. */
-export const asStored = <T extends object>(table: SQLiteTable, row: T): T => {
-  const columns = Object.entries(getTableColumns(table) as Record<string, Column>);
-  const read = ([field, column]: [string, Column]) => {
-    const value = storedForm(column, (row as Record<string, unknown>)[field]);
-    return [field, value === null ? null : column.mapFromDriverValue(value)];
-  };
-  return { ...row, ...Object.fromEntries(columns.map(read)) };
-};
-
-const keyOf = (table: SQLiteTable): Column =>
-  Object.values(getTableColumns(table) as Record<string, Column>).find((column) => column.primary)!;
-
-/** Gives the items fresh order keys, in the order they have here. */
-export function numbered<T extends object>(items: readonly T[]): (T & { order: string })[] {
-  const keys = firstKeys(items.length);
-  return items.map((item, i) => ({ ...item, order: keys[i]! }));
-}

@@ -6,7 +6,8 @@ import { firstKeys } from '../common/order-keys.ts';
 import { fromRuleText } from '../models/rule-line.ts';
 import type { Rule } from '../models/rule.ts';
 import { createTable } from './create-table.ts';
-import { statements, upsert, type RunStatements } from './sqlite-file.ts';
+import { upsert } from './rows.ts';
+import { statements, type RunStatements } from './sqlite-file.ts';
 import { allTables, rulesTable } from './tables.ts';
 
 /**

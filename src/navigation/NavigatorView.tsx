@@ -78,10 +78,8 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
 
   useEffect(() => {
     around?.layer.navigators.add(navigator);
-    return () => {
-      around?.layer.navigators.delete(navigator);
-      navigator.closeAll();
-    };
+    // What is open stays open: a page that is only hidden comes back as it was.
+    return () => void around?.layer.navigators.delete(navigator);
   }, [around, navigator]);
   useEscape(navigator, !around);
 

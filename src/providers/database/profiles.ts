@@ -2,7 +2,7 @@
 import { equal } from '../../../values/equal.ts';
 import { holder } from '../../common/atoms.ts';
 import { profilesDao } from '../../database/profiles-dao.ts';
-import { asStored } from '../../database/sqlite-file.ts';
+import { asStored } from '../../database/rows.ts';
 import { profilesTable } from '../../database/tables.ts';
 import { displayLabel, type Profile } from '../../models/profile.ts';
 import { following, replaceOrInsert, writeThrough } from './stored-list.ts';

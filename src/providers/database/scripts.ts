@@ -1,7 +1,7 @@
 /** The override scripts and their changes. */
 import type { Script } from '../../models/overwrite.ts';
 import { scriptsDao } from '../../database/scripts-dao.ts';
-import { asStored } from '../../database/sqlite-file.ts';
+import { asStored } from '../../database/rows.ts';
 import { scriptsTable } from '../../database/tables.ts';
 import { replaceOrInsert, storedList, writeThrough } from './stored-list.ts';
 

@@ -36,14 +36,20 @@ async function watchScripts() {
 
 test('changes show at once, and quick ones never bring an older list back', async () => {
   const shown = await watchScripts();
-  const writes = ['a', 'b', 'c', 'd'].map((label) => store.set(Scripts.putScript, script(1n, label)));
+  const put = (label: string) => store.set(Scripts.putScript, script(1n, label));
+  const writes = ['a', 'b', 'c', 'd'].map(put);
   expect(labels()).toEqual(['d']);
   expect(await Promise.all(writes)).toEqual(Array(4).fill('written'));
-  await scriptsDao.put(script(2n, 'from elsewhere'));
-  // The list with "d" and the other script is on its way now.
-  await store.set(Scripts.putScript, script(1n, 'e'));
-  await vi.waitFor(() => expect(labels()).toEqual(['e', 'from elsewhere']));
-  expect(shown).toEqual([[], ['a'], ['b'], ['c'], ['d'], ['e'], ['e', 'from elsewhere']]);
+  expect(shown).toEqual([[], ['a'], ['b'], ['c'], ['d']]);
+
+  for (const label of 'efghijklmnopqrstuvwxyz') {
+    await scriptsDao.put(script(2n, `not ${label}`));
+    await new Promise(setImmediate); // the list before this change has been asked for
+    const known = shown.length;
+    await put(label);
+    await vi.waitFor(() => expect(labels()).toEqual([label, `not ${label}`]));
+    expect(new Set(shown.slice(known).map((list) => list?.[0]))).toEqual(new Set([label]));
+  }
 });
 
 test('a change that cannot be written is taken back with a message, and others around it stay', async () => {

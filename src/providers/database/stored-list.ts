@@ -3,7 +3,8 @@ import { atom, type Getter, type Setter } from 'jotai';
 import { equal } from '../../../values/equal.ts';
 import { holder, type Holder } from '../../common/atoms.ts';
 import { keyBetween } from '../../common/order-keys.ts';
-import { numbered, type StoredQuery } from '../../database/sqlite-file.ts';
+import { numbered } from '../../database/rows.ts';
+import type { StoredQuery } from '../../database/sqlite-file.ts';
 import { showNotifier } from '../../navigation/messages.ts';
 
 /** Null until the answer is there. */

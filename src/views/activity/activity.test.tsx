@@ -37,13 +37,13 @@ test('the newest request stands on top until the user reads; what is read then s
   store.set(Requests.add, ...requests(1000, 300));
   await expect.element(page.getByText('tcp://site1299.test:443')).toBeInViewport();
 
-  await userEvent.wheel(page.getByText('tcp://site1299.test:443'), { delta: { y: 600 } });
+  await userEvent.wheel(button('tcp://site1299.test:443'), { delta: { y: 600 } });
   const read = page.getByText('tcp://site1293.test:443');
   await expect.element(read).toBeInViewport();
   const { top } = read.element().getBoundingClientRect();
   store.set(Requests.add, ...requests(1300, 50));
-  await expect.element(page.getByText('tcp://site1299.test:443')).not.toBeInViewport();
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  const list = read.element().closest('ul')!.parentElement!;
+  await expect.poll(() => list.scrollTop).toBeGreaterThan(5000);
   expect(read.element().getBoundingClientRect().top).toBeCloseTo(top, 0);
 
   await button('Auto').click();

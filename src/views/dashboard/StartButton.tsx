@@ -33,18 +33,12 @@ function Toggle() {
     });
   };
   return (
-    <button
-      type="button"
-      className={css.button}
-      data-on={isOn || undefined}
-      aria-label={isOn ? texts.stop : texts.start}
-      onClick={toggle}
-    >
-      <svg className={css.icon} viewBox="0 0 24 24" aria-hidden>
+    <button type="button" className={css.button} data-on={isOn || undefined} onClick={toggle}>
+      <svg className={css.icon} viewBox="0 0 24 24" role="img" aria-label={isOn ? texts.stop : texts.start}>
         <path />
         <path />
       </svg>
-      <span className={css.label}>
+      <span className={css.label} aria-hidden={!isOn}>
         <RunTime />
       </span>
     </button>

@@ -9,9 +9,9 @@ import { Icon } from '../../widgets/Icon.tsx';
 import { DecorationListItem } from '../../widgets/list/DecorationListItem.tsx';
 import { ReorderList } from '../../widgets/list/ReorderList.tsx';
 import { AdaptiveSheetScaffold } from '../../widgets/page/AdaptiveSheetScaffold.tsx';
-import { useSheet } from '../../widgets/page/sheets.tsx';
 import { NullStatus } from '../../widgets/status/NullStatus.tsx';
 import { TooltipText } from '../../widgets/TooltipText.tsx';
+import { SheetBody } from './SheetBody.tsx';
 import css from './ChoicePage.module.css';
 
 export interface Choice {
@@ -39,7 +39,6 @@ const nameOf = ({ name }: Choice) => name;
 const searchedFrom = 50;
 
 export function ChoicePage({ title, sections, emptyText = '', marked, children }: ChoicePageProps) {
-  const { contentOffset } = useSheet();
   const [text, setText] = useState('');
   const isLong = sections.reduce((count, { choices }) => count + choices.length, 0) >= searchedFrom;
   if (sections.length === 0)
@@ -50,7 +49,7 @@ export function ChoicePage({ title, sections, emptyText = '', marked, children }
     );
   return (
     <AdaptiveSheetScaffold title={title} overlayHeader>
-      <div className={css.list} style={{ paddingTop: contentOffset }}>
+      <SheetBody>
         {isLong && <SearchField text={text} onChanged={setText} />}
         {sections.map((section, index) => {
           const choices = isLong ? found(section.choices, text) : section.choices;
@@ -67,7 +66,7 @@ export function ChoicePage({ title, sections, emptyText = '', marked, children }
             </section>
           );
         })}
-      </div>
+      </SheetBody>
     </AdaptiveSheetScaffold>
   );
 }

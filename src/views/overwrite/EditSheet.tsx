@@ -19,6 +19,7 @@ import { InfoSection } from '../../widgets/list/Section.tsx';
 import { AdaptiveSheetScaffold } from '../../widgets/page/AdaptiveSheetScaffold.tsx';
 import { SheetPages, useSheet, useShowSheet } from '../../widgets/page/sheets.tsx';
 import { ProfileIdProvider } from './ProfileIdProvider.tsx';
+import { SheetBody } from './SheetBody.tsx';
 import { useEditedItem, type EditedItem } from './use-edited-item.ts';
 import css from './EditSheet.module.css';
 
@@ -135,7 +136,6 @@ interface EditScaffoldProps {
 /** Frame of the first page, with the button that saves. */
 export function EditScaffold({ title, onDelete, children }: EditScaffoldProps) {
   const texts = useAppLocalizations();
-  const { contentOffset } = useSheet();
   const submit = useSubmit();
   return (
     <AdaptiveSheetScaffold
@@ -143,7 +143,7 @@ export function EditScaffold({ title, onDelete, children }: EditScaffoldProps) {
       overlayHeader
       actions={<IconButton icon={checkIcon} label={texts.save} onPressed={submit} />}
     >
-      <div className={css.list} style={{ paddingTop: contentOffset }}>
+      <SheetBody>
         {children}
         {onDelete && (
           <InfoSection title={texts.action}>
@@ -153,7 +153,7 @@ export function EditScaffold({ title, onDelete, children }: EditScaffoldProps) {
             />
           </InfoSection>
         )}
-      </div>
+      </SheetBody>
     </AdaptiveSheetScaffold>
   );
 }

@@ -26,7 +26,7 @@ const looks = [
   { name: 'ja14', width: 390, height: 844, dark: false, textScale: 1.4, locale: 'ja' },
 ];
 const wait = (ms: number) => new Promise((r) => setTimeout(r, ms));
-test.each(looks)(
+test.each(looks.slice(0, Number(import.meta.env.VITE_LOOKS ?? 5)))(
   '$name',
   async ({ name, width, height, locale, ...theme }) => {
     const host = await connectHost();
@@ -152,6 +152,19 @@ rules:
     await wait(300);
     await button(new RegExp(`^${texts.splitStrategy}`)).click();
     await shot('rule-target');
+    const report = () =>
+      [...document.querySelectorAll('ul')]
+        .map(
+          (ul) =>
+            ul.childElementCount + ' ' + ul.style.height + ' ' + Math.round(ul.getBoundingClientRect().top),
+        )
+        .join(' | ');
+    console.log(innerHeight, report());
+    const scroller = [...document.querySelectorAll('ul')].at(-1)!.parentElement!.parentElement!
+      .parentElement!;
+    scroller.scrollTop = 5;
+    await wait(200);
+    console.log(scroller.className, report());
     await host.stop();
   },
   60000,

@@ -3,9 +3,6 @@ import launchIcon from '@material-design-icons/svg/filled/launch.svg?raw';
 import { useAtomValue, useSetAtom, useStore } from 'jotai';
 import { useEffect, useRef } from 'react';
 import { bridge } from '../../../bridge/client.ts';
-import mika from '../../../assets/contributors/mika.svg';
-import noor from '../../../assets/contributors/noor.svg';
-import appIcon from '../../../assets/icon.svg';
 import { checkForUpdate, showUpdateDialog } from '../../actions/release.ts';
 import { safeRun } from '../../actions/safe-run.ts';
 import { packageInfo } from '../../common/build-info.ts';
@@ -21,8 +18,8 @@ import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import css from './AboutView.module.css';
 
 const contributors = [
-  { name: 'Mika', avatar: mika },
-  { name: 'Noor', avatar: noor },
+  { name: 'Mika', avatar: '/contributors/mika.svg' },
+  { name: 'Noor', avatar: '/contributors/noor.svg' },
 ];
 
 const chatPage = 'https://chat.example.org/lumvane';
@@ -73,7 +70,7 @@ function Header() {
   });
   return (
     <div className={css.header} onClick={countTap}>
-      <img src={appIcon} width={64} height={64} alt="" />
+      <img src="/icon.svg" width={64} height={64} alt="" />
       <div>
         <p className={css.name}>{packageInfo.appName}</p>
         <p className={css.version}>{packageInfo.version}</p>

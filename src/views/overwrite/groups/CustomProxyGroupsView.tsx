@@ -12,6 +12,7 @@ import { Button } from '../../../widgets/control/Button.tsx';
 import { Icon } from '../../../widgets/Icon.tsx';
 import { DecorationListItem } from '../../../widgets/list/DecorationListItem.tsx';
 import { ReorderList } from '../../../widgets/list/ReorderList.tsx';
+import { ListView } from '../../../widgets/list/Section.tsx';
 import { CommonScaffold } from '../../../widgets/page/CommonScaffold.tsx';
 import { NullStatus } from '../../../widgets/status/NullStatus.tsx';
 import { TooltipText } from '../../../widgets/TooltipText.tsx';
@@ -46,16 +47,18 @@ export function CustomProxyGroupsView({ profileId }: { profileId: bigint }) {
       {groups?.length === 0 ? (
         <NullStatus label={texts.proxyGroupEmpty} />
       ) : (
-        <div className={css.list}>
-          <ReorderList
-            items={groups ?? []}
-            keyOf={({ id }) => id}
-            // The store counts the place before the group is taken out of its old one.
-            onMoved={(from, to) => void reorder(profileId, from, to > from ? to + 1 : to)}
-          >
-            {(group) => <GroupRow profileId={profileId} group={group} onPressed={() => edit(group)} />}
-          </ReorderList>
-        </div>
+        <ListView>
+          <div className={css.list}>
+            <ReorderList
+              items={groups ?? []}
+              keyOf={({ id }) => id}
+              // The store counts the place before the group is taken out of its old one.
+              onMoved={(from, to) => void reorder(profileId, from, to > from ? to + 1 : to)}
+            >
+              {(group) => <GroupRow profileId={profileId} group={group} onPressed={() => edit(group)} />}
+            </ReorderList>
+          </div>
+        </ListView>
       )}
     </CommonScaffold>
   );

@@ -17,12 +17,12 @@ import { ExternalDismissible } from '../../../widgets/list/ExternalDismissible.t
 import { SwitchItem } from '../../../widgets/list/ListItem.tsx';
 import { ReorderList } from '../../../widgets/list/ReorderList.tsx';
 import { AdaptiveSheetScaffold } from '../../../widgets/page/AdaptiveSheetScaffold.tsx';
-import { useSheet } from '../../../widgets/page/sheets.tsx';
 import { NullStatus } from '../../../widgets/status/NullStatus.tsx';
 import { TooltipText } from '../../../widgets/TooltipText.tsx';
 import { ChoicePage } from '../ChoicePage.tsx';
 import { useEditSheet, useShowPage } from '../EditSheet.tsx';
 import { useProfileConfig, useProfileId } from '../ProfileIdProvider.tsx';
+import { SheetBody } from '../SheetBody.tsx';
 import { memberKinds, type MemberKind } from './member-kinds.ts';
 import { useMarks } from './use-marks.ts';
 import css from './GroupMembers.module.css';
@@ -47,7 +47,6 @@ function useMembers({ list }: MemberKind) {
 function EditMembers({ kind }: { kind: MemberKind }) {
   const texts = useAppLocalizations();
   const own = kind.textsOf(texts);
-  const { contentOffset } = useSheet();
   const showPage = useShowPage();
   const { names, changeNames } = useMembers(kind);
   const { marked, mark } = useMarks(quietTime.remove, (removed) => {
@@ -58,8 +57,10 @@ function EditMembers({ kind }: { kind: MemberKind }) {
     changeNames((now) => now.toSpliced(from, 1).toSpliced(to, 0, now[from]!));
   return (
     <AdaptiveSheetScaffold title={texts.editProxy} overlayHeader>
-      <div className={css.list} style={{ paddingTop: contentOffset + 8 }}>
-        <IncludeAll kind={kind} />
+      <SheetBody>
+        <div className={css.includeAll}>
+          <IncludeAll kind={kind} />
+        </div>
         <InfoHeader
           info={{ label: own.members }}
           actions={
@@ -79,7 +80,7 @@ function EditMembers({ kind }: { kind: MemberKind }) {
             )}
           </ReorderList>
         )}
-      </div>
+      </SheetBody>
     </AdaptiveSheetScaffold>
   );
 }
@@ -93,7 +94,7 @@ function IncludeAll({ kind }: { kind: MemberKind }) {
     <CommonCard type="filled" radius={20}>
       <SwitchItem
         title={
-          <span className={css.includeAll}>
+          <span className={css.explained}>
             {includeAll}
             <IconButton icon={infoIcon} label={texts.tip} isCompact onPressed={explain} />
           </span>

@@ -13,6 +13,7 @@ import { NullStatus } from '../../../widgets/status/NullStatus.tsx';
 import { useShowEditSheet } from '../EditSheet.tsx';
 import { RuleEditor } from './RuleEditor.tsx';
 import { RuleList, RuleListActions } from './RuleList.tsx';
+import css from './CustomRulesView.module.css';
 
 const newRule = Rule({ id: -1n, ruleAction: 'DOMAIN', ruleTarget: 'DIRECT' });
 
@@ -53,14 +54,16 @@ export function CustomRulesView({ profileId }: { profileId: bigint }) {
         <NullStatus label={all.length === 0 ? texts.ruleEmpty : texts.noData} />
       ) : (
         <ListView>
-          <RuleList
-            rules={rules}
-            selection={selection}
-            isInvalid={isInvalid}
-            onEdit={edit}
-            // What is hidden could not be counted.
-            onReorder={text ? undefined : (from, to) => void reorder(profileId, from, to)}
-          />
+          <div className={css.list}>
+            <RuleList
+              rules={rules}
+              selection={selection}
+              isInvalid={isInvalid}
+              onEdit={edit}
+              // What is hidden could not be counted.
+              onReorder={text ? undefined : (from, to) => void reorder(profileId, from, to)}
+            />
+          </div>
         </ListView>
       )}
     </CommonScaffold>

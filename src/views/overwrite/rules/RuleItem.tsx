@@ -43,7 +43,7 @@ export function RuleItem({ rule, isSelected, isSelecting, onSelected, onEdit, ..
       title={
         <span className={css.rule}>
           <span className={css.texts}>
-            <span>{ruleAction}</span>
+            <span className={css.type}>{ruleAction}</span>
             <span className={css.content}>
               <TooltipText>{content}</TooltipText>
             </span>

@@ -14,6 +14,7 @@ import { InfoHeader } from '../../../widgets/card/InfoHeader.tsx';
 import { useDialogs } from '../../../widgets/dialog/dialogs.tsx';
 import { MoreActionButton } from '../../../widgets/list/CommonSelectedListItem.tsx';
 import { ReorderList } from '../../../widgets/list/ReorderList.tsx';
+import { ListView } from '../../../widgets/list/Section.tsx';
 import { useSelection } from '../../../widgets/list/selection.tsx';
 import { CommonScaffold } from '../../../widgets/page/CommonScaffold.tsx';
 import { NullStatus } from '../../../widgets/status/NullStatus.tsx';
@@ -80,17 +81,19 @@ function EditGlobalAddedRules({ profileId }: { profileId: bigint }) {
       {rules?.length === 0 ? (
         <NullStatus label={texts.nullTip(texts.rule)} picture="rule" />
       ) : (
-        <div className={css.list}>
-          <ReorderList items={rules ?? []} keyOf={({ id }) => id}>
-            {(rule) => (
-              <RuleStatusItem
-                rule={rule}
-                isEnabled={!disabled.has(rule.id)}
-                onChanged={(isEnabled) => void (isEnabled ? enableRule : disableRule)(profileId, rule.id)}
-              />
-            )}
-          </ReorderList>
-        </div>
+        <ListView>
+          <div className={css.list}>
+            <ReorderList items={rules ?? []} keyOf={({ id }) => id}>
+              {(rule) => (
+                <RuleStatusItem
+                  rule={rule}
+                  isEnabled={!disabled.has(rule.id)}
+                  onChanged={(isEnabled) => void (isEnabled ? enableRule : disableRule)(profileId, rule.id)}
+                />
+              )}
+            </ReorderList>
+          </div>
+        </ListView>
       )}
     </CommonScaffold>
   );

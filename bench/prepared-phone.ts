@@ -1,0 +1,31 @@
+/** A host on which the app has been used before: its terms are accepted, and a profile is chosen. */
+import { bridge } from '../bridge/client.ts';
+import { connectHost, type TestHost } from '../e2e/start-host.ts';
+import { freePort } from '../host/core/test-core.ts';
+import { appPath } from '../src/common/app-path.ts';
+import { profilesDao } from '../src/database/profiles-dao.ts';
+import { PatchBraskConfig } from '../src/models/core-settings.ts';
+import { newProfile } from '../src/models/profile.ts';
+import { AppSettingProps, Config } from '../src/models/settings.ts';
+import { storeConfig } from '../src/native/preferences.ts';
+
+export interface PreparedPhone extends TestHost {
+  /** Where the proxy listens once it is started. */
+  proxyPort: number;
+}
+
+/** Takes the profile as YAML or JSON. The first page that is opened takes over from the bridge of this process. */
+export async function startPreparedPhone(content: string): Promise<PreparedPhone> {
+  const [host, proxyPort] = await Promise.all([connectHost(), freePort()]);
+  const profile = newProfile({ label: 'Benchmark' });
+  await bridge.call('file.write', appPath.profile(profile.id), content);
+  await profilesDao.put(profile);
+  await storeConfig(
+    Config({
+      currentProfileId: profile.id,
+      appSettingProps: AppSettingProps({ disclaimerAccepted: true, autoCheckUpdate: false }),
+      patchBraskConfig: PatchBraskConfig({ mixedPort: proxyPort }),
+    }),
+  );
+  return { ...host, proxyPort };
+}

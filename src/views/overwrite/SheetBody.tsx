@@ -1,0 +1,16 @@
+/** What scrolls under the header of a page in the edit sheet. */
+import type { ReactNode } from 'react';
+import { useSheet } from '../../widgets/page/sheets.tsx';
+import css from './SheetBody.module.css';
+
+export function SheetBody({ children }: { children: ReactNode }) {
+  const { contentOffset } = useSheet();
+  // Two elements: a long list takes the padding of what scrolls for a part of the screen that shows no rows.
+  return (
+    <div className={css.scroller}>
+      <div className={css.body} style={{ paddingTop: contentOffset }}>
+        {children}
+      </div>
+    </div>
+  );
+}
