@@ -48,7 +48,7 @@ async function buildEmptyPage(): Promise<void> {
   });
 }
 
-const startButton = (page: Page) => page.getByRole('button', { name: 'Start', exact: true });
+const startButton = (page: Page) => page.getByLabel('Start', { exact: true });
 
 async function loadedScripts(address: string): Promise<number> {
   const page = await (await newContext()).newPage();
@@ -63,23 +63,27 @@ async function loadedScripts(address: string): Promise<number> {
   return total;
 }
 
-/** Answers the milliseconds from the start of loading until a tap on the start button was answered. */
+/** Answers the milliseconds from the start of loading until a tap on the start button is answered. */
 async function open(context: BrowserContext, address: string): Promise<number> {
   const page = await context.newPage();
-  await page.addInitScript(() => {
-    const find = (name: string) => document.querySelector<HTMLElement>(`button[aria-label=${name}]`);
-    const observer = new MutationObserver(() => {
-      find('Start')?.click();
-      if (!find('Stop')) return;
-      observer.disconnect();
-      requestAnimationFrame(() => setTimeout(() => Object.assign(globalThis, { usableAfter: performance.now() })));
-      find('Stop')?.click();
-    });
-    observer.observe(document, { subtree: true, childList: true, attributes: true });
-  });
+  await page.addInitScript(tapStart);
   await page.goto(address);
   const time = await page.waitForFunction(() => (globalThis as { usableAfter?: number }).usableAfter);
-  const value = (await time.jsonValue())!;
+  const milliseconds = (await time.jsonValue())!;
   await page.close();
-  return value;
+  return milliseconds;
+}
+
+/** Runs in the page before its own scripts: taps the start button as soon as it is there. */
+function tapStart(): void {
+  const tap = (name: string) =>
+    document.querySelector(`[aria-label=${name}]`)?.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  const observer = new MutationObserver(() => {
+    // A second tap takes the first one back, so that the proxy stays off.
+    if (!tap('Stop')) return void tap('Start');
+    observer.disconnect();
+    const isShown = () => Object.assign(globalThis, { usableAfter: performance.now() });
+    requestAnimationFrame(() => setTimeout(isShown));
+  });
+  observer.observe(document, { subtree: true, childList: true, attributeFilter: ['aria-label'] });
 }

@@ -12,20 +12,26 @@ export async function proxiesFigures(): Promise<Figure[]> {
   const host = await startHost();
   try {
     const page = await openScreen(host.address);
-    const frames = await page.evaluate(() => scrollThrough());
-    const times: Record<number, number[]> = { 1: [], 100: [] };
-    for (let value = 1; value <= 20; value++)
-      for (const count of [1, 100])
-        times[count]!.push(await page.evaluate((given) => showDelays(...given), [count, value * count + 100] as const)); // prettier-ignore
+    const longFrames: number[] = [];
+    for (let run = 0; run < 3; run++) {
+      const frames = await page.evaluate(() => scrollThrough());
+      longFrames.push((100 * frames.filter((time) => time > 33.4).length) / frames.length);
+    }
+    const one: number[] = [];
+    const many: number[] = [];
+    for (let delay = 100; delay < 140; delay += 2) {
+      one.push(await page.evaluate((value) => showDelays(1, value), delay));
+      many.push(await page.evaluate((value) => showDelays(100, value), delay + 1));
+    }
     return [
       {
         name: '5000 proxy cards scrolled through: percent of frames longer than 33 ms',
-        value: (100 * frames.filter((time) => time > 33.4).length) / frames.length,
+        value: median(longFrames),
         bound: 1,
       },
       {
         name: '100 delays in one burst until the cards show them, against one',
-        value: median(times[100]!) / median(times[1]!),
+        value: median(many) / median(one),
         bound: 5,
       },
     ];
@@ -36,7 +42,7 @@ export async function proxiesFigures(): Promise<Figure[]> {
 }
 
 /** The host's page with only this screen in place of the app. */
-export async function openScreen(address: string): Promise<Page> {
+async function openScreen(address: string): Promise<Page> {
   const { script, styles } = await buildScreen();
   const page = await (await newContext()).newPage();
   await page.emulateMedia({ reducedMotion: 'no-preference' });

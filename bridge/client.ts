@@ -3,6 +3,7 @@ import { decode, encode } from './codec.ts';
 import {
   BridgeError,
   calls,
+  onlyAsks,
   type Answer,
   type Args,
   type BridgeErrorCode,
@@ -36,10 +37,17 @@ export type ConnectionState = 'connecting' | 'connected' | 'replaced';
 export const replacedCode = 4001;
 
 interface Waiting {
+  name: CallName;
+  message: { args: unknown[] };
+  /** False while there is no connection. */
+  isSent: boolean;
   done(value: unknown): void;
   failed(error: Error): void;
   part?(value: unknown): void;
 }
+
+/** A page connects again when the host is back; workers and tests end with theirs. */
+const isPage = typeof document !== 'undefined';
 
 class HostConnection {
   readonly #socketClass: SocketClass;
@@ -48,8 +56,6 @@ class HostConnection {
   #state: ConnectionState = 'connecting';
   #lastId = 0;
   readonly #waiting = new Map<number, Waiting>();
-  /** Messages of calls that were made while there was no connection. */
-  #unsent: { id: number; message: object }[] = [];
   readonly #listeners = new Map<string, Set<(data: never) => void>>();
   readonly #watchers = new Set<(state: ConnectionState) => void>();
 
@@ -66,13 +72,16 @@ class HostConnection {
     return this.#host;
   }
 
+  get isConnected(): boolean {
+    return this.#state === 'connected';
+  }
+
   call(name: CallName, args: unknown[], signal?: AbortSignal, part?: (value: unknown) => void) {
     const id = ++this.#lastId;
     const answer = new Promise<unknown>((resolve, reject) => {
       if (signal?.aborted) throw cancelled();
       const cancel = () => {
         this.#waiting.delete(id);
-        this.#unsent = this.#unsent.filter((call) => call.id !== id);
         this.#post({ id, cancel: true });
         reject(cancelled());
       };
@@ -88,10 +97,11 @@ class HostConnection {
         call: name,
         args: args.map((value, i) => (value === null ? null : kinds[i]!.write(value as never))),
       };
-      this.#waiting.set(id, { done: settle(resolve), failed: settle(reject), ...(part && { part }) });
+      const isSent = this.isConnected;
+      const ends = { done: settle(resolve), failed: settle(reject), ...(part && { part }) };
+      this.#waiting.set(id, { name, message, isSent, ...ends });
       signal?.addEventListener('abort', cancel);
-      if (this.#state === 'connected') this.#post(message);
-      else this.#unsent.push({ id, message });
+      this.#post(message);
       this.open();
     });
     return { id, answer };
@@ -126,20 +136,24 @@ class HostConnection {
     socket.binaryType = 'arraybuffer';
     socket.onopen = () => {
       this.#setState('connected');
-      for (const { message } of this.#unsent.splice(0)) this.#post(message);
+      for (const call of this.#waiting.values()) {
+        if (!call.isSent) this.#post(call.message);
+        call.isSent = true;
+      }
     };
     socket.onmessage = ({ data }: { data: string | ArrayBuffer }) =>
       this.#receive(decode(typeof data === 'string' ? data : new Uint8Array(data)) as Incoming);
     socket.onclose = ({ code }) => {
       this.#socket = null;
-      const unsent = new Set(this.#unsent.map(({ id }) => id));
       for (const [id, call] of this.#waiting) {
-        if (unsent.has(id)) continue;
+        if (!call.isSent) continue;
+        call.isSent = !(isPage && onlyAsks(call.name, call.message.args));
+        if (!call.isSent) continue;
         this.#waiting.delete(id);
         call.failed(new BridgeError('lost', 'The connection to the phone was lost'));
       }
       if (this.#state !== 'replaced') this.#setState(code === replacedCode ? 'replaced' : 'connecting');
-      if (this.#state === 'connecting' && typeof document !== 'undefined') void this.#findHost();
+      if (this.#state === 'connecting' && isPage) void this.#findHost();
     };
   }
 
@@ -147,7 +161,6 @@ class HostConnection {
   close(): void {
     this.#state = 'replaced';
     this.#waiting.clear();
-    this.#unsent = [];
     this.#socket?.close();
   }
 

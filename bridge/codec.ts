@@ -79,7 +79,10 @@ function fromWire(json: string, tail: Uint8Array): unknown {
 
 function revive(value: unknown, tail: Uint8Array): unknown {
   if (typeof value !== 'object' || value === null) return value;
-  if (Array.isArray(value)) return value.map((part) => revive(part, tail));
+  if (Array.isArray(value)) {
+    for (let i = 0; i < value.length; i++) value[i] = revive(value[i], tail);
+    return value;
+  }
   const entries = Object.entries(value);
   if (entries.length === 1) {
     const [key, part] = entries[0] as [string, unknown];

@@ -177,6 +177,23 @@ export interface HostFacts {
   sdk: number;
 }
 
+const asking = new Set<CallName>([
+  'file.read',
+  'file.readText',
+  'file.stat',
+  'file.list',
+  'preferences.read',
+  'secret.read',
+  'phone.connections',
+  'phone.interfaces',
+]);
+
+/** Whether a call changes nothing, so that it may be made again when nobody knows what became of it. */
+export function onlyAsks(name: CallName, args: readonly unknown[]): boolean {
+  if (name === 'sql.run') return (args[1] as { sql: string }[]).every(({ sql }) => /^\s*select/i.test(sql));
+  return asking.has(name);
+}
+
 /** Why a call failed, in a form that callers can ask for. */
 export type BridgeErrorCode =
   /** The connection broke: nobody knows whether the call was carried out. */

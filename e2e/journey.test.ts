@@ -1,10 +1,8 @@
 /** What a newcomer does, step by step, in the real page: each test goes on where the last one ended. */
-import { mkdir, mkdtemp, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../host/core/test-core.ts';
+import { newPhone } from './new-phone.ts';
 import { closeBrowser, openPage } from './open-page.ts';
 import { seriousFaults } from './serious-faults.ts';
 import { startHost, type TestHost } from './start-host.ts';
@@ -13,15 +11,6 @@ let host: TestHost;
 let page: Page;
 let port: number;
 let [subscription, site, north, south]: TestServer[] = [];
-
-/** A phone on which the proxy listens on a port that nobody else uses. */
-async function newPhone(): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), 'lumvane-'));
-  await mkdir(join(folder, 'home'));
-  const config = JSON.stringify({ patchBraskConfig: { 'mixed-port': port } });
-  await writeFile(join(folder, 'home/shared_preferences.json'), JSON.stringify({ config, version: 1 }));
-  return folder;
-}
 
 const profile = () => {
   const test = `http://site.test:${site!.port}/`;
@@ -46,7 +35,7 @@ beforeAll(async () => {
     response.setHeader('subscription-userinfo', 'upload=0; download=0; total=1073741824; expire=0');
     response.end(profile());
   });
-  host = await startHost({ folder: await newPhone() });
+  host = await startHost({ folder: await newPhone(port) });
   page = await openPage(host.address);
 });
 afterAll(async () => {

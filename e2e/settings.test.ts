@@ -100,7 +100,8 @@ const readPhone = async () => ({
   profiles: await profilesDao.all(),
   scripts: await scriptsDao.all(),
   rules: await rulesDao.allRules(),
-  links: await rulesDao.allLinks(),
+  // In their order, whose keys are made anew.
+  links: (await rulesDao.allLinks()).map((link) => ({ ...link, order: null })),
   groups: await proxyGroupsDao.all(),
   files: await Promise.all(
     [appPath.profile(home), appPath.profile(work), appPath.script(script)].map((path) =>
@@ -172,10 +173,6 @@ test.each(Object.entries(roads))(
     await forth(page, old);
     await page.getByText('Restore success').waitFor();
     await button(page, 'Confirm').click();
-    await vi.waitFor(async () =>
-      expect(await onPhone(fresh, readPhone)).toEqual(await onPhone(old, readPhone)),
-    );
-
     await page.goBack();
     await page.getByRole('navigation').getByRole('button', { name: 'Dashboard' }).click();
     await button(page, 'Start').click();
@@ -183,6 +180,7 @@ test.each(Object.entries(roads))(
     await vi.waitFor(async () => expect(await visit()).toBe('200 hello'), 10_000);
     expect(north!.asked).toContain('restored.test');
     await page.close();
+    expect(await onPhone(fresh, readPhone)).toEqual(await onPhone(old, readPhone));
   },
   60_000,
 );

@@ -81,6 +81,8 @@ export function socketFrom(origin: string) {
   return class extends NodeSocket {
     constructor(address: string) {
       super(address, { origin });
+      // The close event that follows says enough.
+      this.on('error', () => {});
     }
   } as unknown as typeof WebSocket;
 }

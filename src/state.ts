@@ -6,7 +6,7 @@ import { service } from './core/service.ts';
 import { profilesDao } from './database/profiles-dao.ts';
 import { appLocalizationsProvider, loadAppLocalizations } from './l10n/localizations.ts';
 import { versionProvider } from './providers/device.ts';
-import { profilesProvider } from './providers/database/profiles.ts';
+import { Profiles, profilesProvider } from './providers/database/profiles.ts';
 import { runTimeProvider } from './providers/running.ts';
 import { applyConfig } from './providers/settings.ts';
 import { migrationIfNeeded } from './tasks/migration/migration.ts';
@@ -22,7 +22,10 @@ export async function loadState(): Promise<Store> {
   ]);
   applyConfig(store, config);
   store.set(versionProvider, host.facts.sdk);
+  // Followed for good, so that actions find the list up to date when no screen shows it.
+  store.sub(profilesProvider, () => {});
   store.set(profilesProvider, profiles);
+  if (profiles.some(({ order }, place) => order !== place)) void store.set(Profiles.reorderAll, profiles);
   store.set(appLocalizationsProvider, texts);
   // The VPN outlives a page that is loaded again.
   if (since) store.set(runTimeProvider, Math.max(0, Date.now() - toMilliseconds(since)));

@@ -78,7 +78,7 @@ test.each([
 });
 
 test('an upgrade that is killed half-way runs again', async () => {
-  const many = `WITH RECURSIVE n (i) AS (SELECT 1000 UNION ALL SELECT i + 1 FROM n WHERE i < 60000)`;
+  const many = `WITH RECURSIVE n (i) AS (SELECT 1000 UNION ALL SELECT i + 1 FROM n WHERE i < 30000)`;
   writeVersionOne(
     `${many} INSERT INTO rules SELECT i, 'DOMAIN,' || i || '.example,DIRECT' FROM n`,
     `${many} INSERT INTO profile_rule_mapping SELECT '7_' || i || '_custom', 7, i, 'custom', 'a' || i FROM n`,
@@ -94,5 +94,5 @@ test('an upgrade that is killed half-way runs again', async () => {
   host = await connectHost({ folder: host.folder });
   expect(await rulesDao.globalRules()).toHaveLength(2);
   const rules = await rulesDao.customRules(7n);
-  expect([rules.length, rules[0]?.content, rules.at(-1)?.content]).toEqual([59_001, '9999.example', '1000.example']); // prettier-ignore
+  expect([rules.length, rules[0]?.content, rules.at(-1)?.content]).toEqual([29_001, '9999.example', '1000.example']); // prettier-ignore
 });

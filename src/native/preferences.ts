@@ -1,5 +1,6 @@
-/** The phone's small store of settings. A store that cannot be used never stops the app: its readers get nothing. */
+/** The phone's small store of settings. Of a damaged store its readers get nothing. */
 import { bridge } from '../../bridge/client.ts';
+import { BridgeError } from '../../bridge/contract.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import type { Config } from '../models/settings.ts';
 import type { SharedState } from '../models/shared-state.ts';
@@ -10,8 +11,14 @@ type JsonObject = Readonly<Record<string, unknown>>;
 /** Version of today's layout of the stored data. */
 export const dataVersion = 1;
 
-const read = async (key: string): Promise<unknown> =>
-  (await bridge.call('preferences.read').catch((): JsonObject => ({})))[key];
+/** Null when the store is damaged. Any other failure says nothing of what is stored, so it goes on to the caller. */
+const readStore = (): Promise<JsonObject | null> =>
+  bridge.call('preferences.read').catch((error: unknown) => {
+    if (error instanceof BridgeError && error.code === 'unreadable') return null;
+    throw error;
+  });
+
+const read = async (key: string): Promise<unknown> => (await readStore())?.[key];
 
 async function readObject(key: string): Promise<JsonObject | null> {
   const stored = await read(key);
@@ -41,7 +48,7 @@ export async function storeConfig(config: Config): Promise<void> {
 
 export const preferences = {
   /** Whether the store can be used. */
-  isInit: () => succeeds(bridge.call('preferences.read')),
+  isInit: async () => (await readStore()) !== null,
   getConfigMap: () => readObject('config'),
   saveConfig: (config: Config) => succeeds(storeConfig(config)),
   saveSharedState: (state: SharedState) =>

@@ -13,7 +13,9 @@ import { Secrets } from './secrets.ts';
 
 /** What the SDK needs of the app's HTTP access. Failures are `HttpFailure`; every status is an answer. */
 export interface PanelHttp {
-  send(request: Required<Omit<HttpSending, 'signal' | 'bodyFile'>>): Promise<{ status: number; text(): Promise<string> }>;
+  send(
+    request: Required<Omit<HttpSending, 'signal' | 'bodyFile'>>,
+  ): Promise<{ status: number; text(): Promise<string> }>;
 }
 
 export interface HttpServiceOptions {

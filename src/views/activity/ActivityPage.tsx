@@ -81,9 +81,9 @@ function FollowButton({ isFollowing, onPressed }: { isFollowing: boolean; onPres
     <FloatingButtonExtended value={false}>
       <FadeBox id={isFollowing} kind="rotationScale">
         {isFollowing ? (
-          <CommonFloatingActionButton icon={blockIcon} label={texts.stop} onPressed={onPressed} />
+          <CommonFloatingActionButton icon={blockIcon} label={texts.stopFollowing} onPressed={onPressed} />
         ) : (
-          <CommonFloatingActionButton icon={toTopIcon} label={texts.auto} onPressed={onPressed} />
+          <CommonFloatingActionButton icon={toTopIcon} label={texts.followNewest} onPressed={onPressed} />
         )}
       </FadeBox>
     </FloatingButtonExtended>

@@ -81,28 +81,33 @@ test('a card with a switch changes its setting, and beside the switch it opens r
 });
 
 test('the start button hands on the last tap, and then shows how things are', async () => {
+  // While it runs, the time belongs to the name.
+  const named = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
   const store = newStore();
   await showPage(<StartButton />, { store });
-  await expect.element(button('Start')).not.toBeInTheDocument();
+  await expect.element(named('Start')).not.toBeInTheDocument();
   await store.set(Profiles.putProfile, Profile({ id: 1n, autoUpdateDuration: 0 }));
 
   const updateStatus = vi
     .spyOn(store.get(setupActionProvider), 'updateStatus')
     .mockImplementation(async (start) => store.set(runTimeProvider, start ? 0 : null));
-  await button('Start').click();
-  await button('Stop').click();
-  await button('Start').click();
+  await expect.element(named('Start')).toBeVisible();
+  const toggle = named('Start').element() as HTMLElement;
+  for (const next of ['Stop', 'Start', 'Stop']) {
+    toggle.click();
+    await expect.element(named(next)).toBeVisible();
+  }
   await expect.poll(() => updateStatus.mock.calls).toEqual([[true]]);
-  await expect.element(button('Stop')).toBeVisible();
+  await expect.element(named('Stop')).toBeVisible();
   store.set(runTimeProvider, 3_661_000);
   await expect.element(page.getByText('01:01:01')).toBeVisible();
 
   // The start has failed.
   store.set(runTimeProvider, null);
-  await expect.element(button('Start')).toBeVisible();
+  await expect.element(named('Start')).toBeVisible();
   // A start that changes nothing leaves the button as it was.
   updateStatus.mockResolvedValue();
-  await button('Start').click();
-  await expect.element(button('Stop')).toBeVisible();
-  await expect.element(button('Start')).toBeVisible();
+  toggle.click();
+  await expect.element(named('Stop')).toBeVisible();
+  await expect.element(named('Start')).toBeVisible();
 });

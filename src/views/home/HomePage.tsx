@@ -18,11 +18,11 @@ export function HomePage() {
   return (
     <div className={css.home} data-rail={!isMobile || undefined}>
       {isMobile ? null : <Rail />}
-      <main className={css.area}>
+      <div className={css.area}>
         <Suspense>
           <HomePages items={navigationItems} currentIndex={currentIndex} />
         </Suspense>
-      </main>
+      </div>
       {isMobile ? <Destinations className={css.bar} areLabelsShown /> : null}
     </div>
   );

@@ -31,12 +31,14 @@ export function ReorderableProfilesSheet({ profiles }: { profiles: readonly Prof
       overlayHeader
       actions={<IconButton icon={checkIcon} label={texts.save} onPressed={save} />}
     >
-      <div className={css.list} style={{ paddingTop: contentOffset }}>
-        <ReorderList items={sorted} keyOf={({ id }) => id} onMoved={move}>
-          {(profile) => (
-            <DecorationListItem title={displayLabel(profile)} trailing={<Icon svg={handleIcon} />} />
-          )}
-        </ReorderList>
+      <div className={css.list}>
+        <div className={css.rows} style={{ paddingTop: contentOffset }}>
+          <ReorderList items={sorted} keyOf={({ id }) => id} onMoved={move}>
+            {(profile) => (
+              <DecorationListItem title={displayLabel(profile)} trailing={<Icon svg={handleIcon} />} />
+            )}
+          </ReorderList>
+        </div>
       </div>
     </AdaptiveSheetScaffold>
   );

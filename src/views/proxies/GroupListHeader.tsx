@@ -25,6 +25,7 @@ interface GroupListHeaderProps {
 export function GroupListHeader({ group, isUnfolded, onFolded, onScrollToSelected }: GroupListHeaderProps) {
   const texts = useAppLocalizations();
   const { iconStyle } = useAtomValue(proxiesStyleSettingProvider);
+  const isBoxed = iconStyle === 'standard';
   const selected = useAtomValue(selectedProxyNameProvider(group.name))?.trim();
   const { test } = useDelayTest();
   const radius = scaleByTextScale(18, useTheme().textScale);
@@ -32,8 +33,8 @@ export function GroupListHeader({ group, isUnfolded, onFolded, onScrollToSelecte
     <CommonCard type="filled" radius={radius} label={group.name} isEntering onPressed={onFolded}>
       <div className={css.header}>
         {iconStyle !== 'none' && (
-          <span className={css.icon} data-boxed={iconStyle === 'standard' || undefined}>
-            <CommonTargetIcon src={group.icon} />
+          <span className={css.icon} data-boxed={isBoxed || undefined}>
+            <CommonTargetIcon src={group.icon} size={isBoxed ? 34 : 38} />
           </span>
         )}
         <span className={css.texts}>

@@ -65,7 +65,7 @@ export function PrimaryColorItem() {
       {texts.cancel}
     </Button>
   ) : (
-    <>
+    <span className={css.actions}>
       <Button type="filled" isCompact onPressed={() => void chooseVariant()}>
         {texts[`${theme.schemeVariant}Scheme`]}
       </Button>
@@ -78,7 +78,7 @@ export function PrimaryColorItem() {
           onPressed={() => void reset()}
         />
       )}
-    </>
+    </span>
   );
   return (
     <ItemCard info={{ label: texts.themeColor, icon: colorsIcon }} actions={actions}>

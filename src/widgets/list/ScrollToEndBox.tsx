@@ -1,5 +1,15 @@
 /** Long list with the newest entry on top. It is drawn only where it is seen and can follow its newest entry. */
-import { useEffect, useEffectEvent, useMemo, useRef, type KeyboardEvent, type ReactNode } from 'react';
+import {
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+} from 'react';
 import { Virtualizer } from 'virtua';
 import css from './ScrollToEndBox.module.css';
 
@@ -24,6 +34,7 @@ export function ScrollToEndBox<T>({
 }: ScrollToEndBoxProps<T>) {
   const box = useRef<HTMLDivElement>(null);
   const newestFirst = useMemo(() => items.toReversed(), [items]);
+  const steps = useSteps(newestFirst, box);
   const newest = items.at(-1);
   useEffect(() => {
     if (isFollowing) box.current!.scrollTo({ top: 0, behavior: 'smooth' });
@@ -48,7 +59,7 @@ export function ScrollToEndBox<T>({
       // Only the scroll bar is part of the box itself.
       onPointerDown={(event) => isFollowing && event.target === box.current && onStopped()}
     >
-      <Virtualizer as="ul" item="li" data={newestFirst} shift>
+      <Virtualizer as="ul" item="li" {...(isFollowing ? { data: newestFirst } : steps)}>
         {(item) => (
           <div key={String(keyOf(item))} className={css.entry}>
             {children(item)}
@@ -57,4 +68,21 @@ export function ScrollToEndBox<T>({
       </Virtualizer>
     </div>
   );
+}
+
+/**
+ * New entries come in above while the oldest go away below. The list is told of one after the other: then it knows by
+ * how much the rest has moved, and what the user reads stays in its place.
+ */
+function useSteps<T>(newestFirst: readonly T[], box: RefObject<HTMLElement | null>) {
+  const [drawn, setDrawn] = useState(newestFirst);
+  useLayoutEffect(() => {
+    // oxlint-disable-next-line react/set-state-in-effect -- the second step cannot be the first
+    setDrawn(newestFirst);
+    // Where even that went away, the browser has scrolled by itself. The list would hear of it a frame too late.
+    queueMicrotask(() => box.current?.dispatchEvent(new Event('scroll')));
+  }, [drawn, newestFirst, box]);
+  const isNew = drawn !== newestFirst;
+  const added = Math.max(0, newestFirst.indexOf(drawn[0]!));
+  return { data: isNew ? newestFirst.slice(added) : newestFirst, shift: !isNew };
 }

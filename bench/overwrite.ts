@@ -1,0 +1,105 @@
+/** A profile of 5000 proxies and 20,000 rules under override, in the real page. */
+import type { Page } from 'playwright-core';
+import { closeBrowser, openPage } from '../e2e/open-page.ts';
+import type { Figure } from './figure.ts';
+import { largeProfile } from './large-profile.ts';
+import { startPreparedPhone } from './prepared-phone.ts';
+
+export async function overwriteFigures(): Promise<Figure[]> {
+  const phone = await startPreparedPhone(JSON.stringify(largeProfile()));
+  try {
+    const page = await openPage(phone.address);
+    await waitUntilReady(page);
+    const figures: Figure[] = [];
+    for (const [name, step] of Object.entries(steps)) {
+      const value = await longestFrame(page, () => step(page));
+      figures.push({ name: `20,000 rules ${name}: longest frame in ms`, value, bound: 100 });
+    }
+    return figures;
+  } finally {
+    await closeBrowser();
+    await phone.stop();
+  }
+}
+
+/** The core has read the profile and the page shows its groups. */
+async function waitUntilReady(page: Page): Promise<void> {
+  await page.getByRole('navigation').getByRole('button', { name: 'Proxies' }).click();
+  await page.getByText('Hong Kong 0').first().waitFor();
+  await page.getByRole('navigation').getByRole('button', { name: 'Profiles' }).click();
+}
+
+/** Each goes on where the last one ended. */
+const steps: Record<string, (page: Page) => Promise<void>> = {
+  async 'opened for override'(page) {
+    for (const name of ['Show menu', 'More', 'Override', 'Custom']) await press(page, name);
+    await see(page, 'Quick fill');
+  },
+  async 'copied from the configuration'(page) {
+    await press(page, 'Quick fill');
+    await press(page, 'Confirm');
+    await see(page, 'Rule20000');
+  },
+  async listed(page) {
+    await press(page, 'Rule20000');
+    await see(page, 'site0.example');
+  },
+  async searched(page) {
+    await press(page, 'Search');
+    await page.keyboard.type('site19999');
+    await see(page, 'site19999.example');
+    await press(page, 'Back');
+    await see(page, 'site0.example');
+  },
+  async 'with one moved'(page) {
+    await press(page, 'site0.example');
+    await press(page, 'Close');
+    await page.keyboard.press('Alt+ArrowDown');
+    await page.getByText('2 / 20000').waitFor();
+  },
+  async 'with one sent to another of 5000 proxies'(page) {
+    await press(page, 'site0.example');
+    await press(page, 'Split strategy');
+    await page.locator('input[type=search]').focus();
+    await page.keyboard.type('Kong 4999');
+    await press(page, 'Kong 4999');
+    await press(page, 'Save');
+    await see(page, 'Hong Kong 4999');
+  },
+};
+
+const see = (page: Page, name: string) => page.waitForFunction(findButton, name);
+
+async function press(page: Page, name: string): Promise<void> {
+  const button = await see(page, name);
+  await button.evaluate((element) => element?.focus());
+  await page.keyboard.press('Enter');
+}
+
+/** Runs in the page. The browser's own search by role would take longer than what is measured. */
+function findButton(name: string): HTMLElement | undefined {
+  const buttons = document.querySelectorAll<HTMLElement>('button:not([inert] *)');
+  const nameOf = (button: HTMLElement) =>
+    button.ariaLabel ??
+    document.getElementById(button.getAttribute('aria-labelledby') ?? '')?.textContent ??
+    button.textContent;
+  return [...buttons].find((button) => nameOf(button).includes(name) && button.checkVisibility());
+}
+
+/** The longest frame from the start of the step until half a second after its end. */
+async function longestFrame(page: Page, step: () => Promise<void>): Promise<number> {
+  await page.waitForTimeout(1000);
+  await page.evaluate(() => {
+    const watch = { longest: 0, last: performance.now() };
+    const next = (now: number) => {
+      watch.longest = Math.max(watch.longest, now - watch.last);
+      watch.last = now;
+      requestAnimationFrame(next);
+    };
+    requestAnimationFrame(next);
+    Object.assign(globalThis, { watch });
+  });
+  await step();
+  await page.waitForTimeout(500);
+  return page.evaluate(() => (globalThis as unknown as { watch: { longest: number } }).watch.longest);
+}

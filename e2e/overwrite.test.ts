@@ -1,0 +1,189 @@
+/** A profile changed by the user's own rules, groups and scripts, and back again: each test goes on where the last one ended. */
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { bridge, useHost } from '../bridge/client.ts';
+import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../host/core/test-core.ts';
+import { appPath } from '../src/common/app-path.ts';
+import { profilesDao } from '../src/database/profiles-dao.ts';
+import { PatchBraskConfig } from '../src/models/core-settings.ts';
+import { newProfile } from '../src/models/profile.ts';
+import { AppSettingProps, Config } from '../src/models/settings.ts';
+import { preferences } from '../src/native/preferences.ts';
+import { closeBrowser, openPage } from './open-page.ts';
+import { seriousFaults } from './serious-faults.ts';
+import { socketFrom, startHost, type TestHost } from './start-host.ts';
+
+let host: TestHost;
+let page: Page;
+let port: number;
+let [site, north, south]: TestServer[] = [];
+
+beforeAll(async () => {
+  [port, site, north, south, host] = await Promise.all([
+    freePort(),
+    startSite((_request, response) => response.end('hello')),
+    startSocks5(),
+    startSocks5(),
+    startHost(),
+  ]);
+  const disconnect = useHost(host, socketFrom(host.address));
+  const profile = newProfile({ label: 'Home' });
+  await bridge.call(
+    'file.write',
+    appPath.profile(profile.id),
+    `
+proxies:
+  - { name: North, type: socks5, server: 127.0.0.1, port: ${north.port} }
+  - { name: South, type: socks5, server: 127.0.0.1, port: ${south.port} }
+proxy-groups: [{ name: Proxy, type: select, proxies: [North, South] }]
+rules: ["MATCH,Proxy"]`,
+  );
+  await profilesDao.put(profile);
+  await preferences.saveConfig(
+    Config({
+      currentProfileId: profile.id,
+      appSettingProps: AppSettingProps({ disclaimerAccepted: true }),
+      patchBraskConfig: PatchBraskConfig({ mixedPort: port }),
+    }),
+  );
+  disconnect();
+  page = await openPage(host.address);
+  await button(/^Start/)
+    .first()
+    .click();
+});
+afterAll(async () => {
+  await closeBrowser();
+  for (const server of [site, north, south]) server?.stop();
+  await host.stop();
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+const open = (name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
+const back = () => page.keyboard.press('Escape');
+const menuItem = (name: string) => page.getByRole('menuitem', { name }).click();
+
+async function openOverride() {
+  await open('Profiles');
+  await button('Show menu').click();
+  await menuItem('More');
+  await menuItem('Override');
+}
+
+/** Edits reach the core when the profile is applied the next time. */
+async function restart() {
+  await open('Dashboard');
+  await button(/^Stop/).click();
+  await vi.waitFor(() => expect(visit('stopped.test')).rejects.toThrow());
+  await button(/^Start/).click();
+}
+
+const visit = (name: string) => fetchBy('http', port, `http://${name}:${site!.port}/`);
+let visits = 0;
+/** Asks for a site until the request has left through the proxy. */
+const leavesThrough = (proxy: TestServer, domain: string) =>
+  vi.waitFor(async () => {
+    const name = `visit${++visits}.${domain}`;
+    expect(await visit(name)).toBe('200 hello');
+    expect(proxy.asked).toContain(name);
+  }, 10_000);
+
+test('a rule added by hand changes where the next request goes', async () => {
+  await leavesThrough(north!, 'news.test');
+  await openOverride();
+  await button('Custom').click();
+  await button('Quick fill').click();
+  await button('Confirm').click();
+  await button('Rule 1').click();
+  await button('Add').click();
+  await button(/^Proxy type/).click();
+  await button(/^DOMAIN_SUFFIX/).click();
+  await field('Content').fill('news.test');
+  await button(/^Split strategy/).click();
+  await button(/^South/).click();
+  expect(await seriousFaults(page)).toEqual([]);
+  await button('Save').click();
+  await button(/news\.test.*South/).waitFor();
+  await back();
+  await back();
+  await restart();
+  await leavesThrough(south!, 'news.test');
+  await leavesThrough(north!, 'other.test');
+});
+
+test('a group made by hand can be picked from on the proxies page', async () => {
+  await openOverride();
+  await button('Proxy group 1').click();
+  await button('Add').click();
+  await field('Name').fill('Mine');
+  await button(/^Select proxies/).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Add', exact: true }).click();
+  for (const name of ['North', 'South']) await button(`Add ${name}`).click();
+  await back();
+  await back();
+  expect(await seriousFaults(page)).toEqual([]);
+  await button('Save').click();
+  await button(/^Mine/).waitFor();
+  await back();
+  await button('Rule 2').click();
+  await button(/^MATCH/).click();
+  await button(/^Split strategy/).click();
+  await button(/^Mine/).last().click();
+  await button('Save').click();
+  await button(/^MATCH.*Mine/).waitFor();
+  await back();
+  await back();
+  await restart();
+  await leavesThrough(north!, 'other.test');
+  await open('Proxies');
+  await page.getByRole('tab', { name: 'Mine' }).click();
+  await page
+    .getByRole('tabpanel', { name: 'Mine' })
+    .getByRole('button', { name: /^South/ })
+    .click();
+  await leavesThrough(south!, 'other.test');
+});
+
+test('a script that renames proxies shows in the preview and in the core', async () => {
+  await openOverride();
+  await button('Script').first().click();
+  await button('Go to configure script').click();
+  await button('Add').click();
+  await page.getByRole('textbox').last().click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.insertText(`const main = (config) => {
+  for (const proxy of config.proxies) proxy.name = 'My ' + proxy.name;
+  for (const group of config['proxy-groups']) group.proxies = group.proxies.map((name) => 'My ' + name);
+  return config;
+}`);
+  await button('Save').click();
+  await field('Please enter a script name').fill('Rename');
+  await button('Submit').click();
+  await button(/^Rename/).waitFor();
+  await back();
+  await page.getByRole('radio', { name: 'Rename' }).click();
+  await button('Preview').click();
+  await page.getByText('My North').first().waitFor();
+  await back();
+  await back();
+  await restart();
+  await open('Proxies');
+  await button(/^My South/)
+    .first()
+    .waitFor();
+});
+
+test('back to standard, everything is as it was', async () => {
+  await openOverride();
+  await button('Standard').click();
+  expect(await seriousFaults(page)).toEqual([]);
+  await back();
+  await restart();
+  await leavesThrough(north!, 'news.test');
+  await open('Proxies');
+  await button(/^North/)
+    .first()
+    .waitFor();
+  await page.getByRole('tab', { name: 'Mine' }).waitFor({ state: 'detached' });
+});

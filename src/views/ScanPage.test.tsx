@@ -1,0 +1,67 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { ScanPage } from './ScanPage.tsx';
+import { showPage } from './show-page.testing.tsx';
+
+/** Rows of dark and light squares as numbers to the base 36. */
+const address =
+  'jv9mn a7tq9 ej7fh eiyjh el8il a6ssh jvfy7 21vk i0ooj ctugb e7hjh 9golk hpc8x ml0j jc6kt 4t2d4 gs3ci 26tt jugcx a7qc3 ej7qr ejc0m ekssb a7yr4 jvrd5';
+const hello =
+  '18n0f mzi9 wp5p wspp wpjx mxc1 18prz 1kw 18696 wgjx cd4e 171e4 91r5 4yx 18p7a mw5a wrde wsfc wr50 mz8c 18qhe';
+
+/** A camera that sees the code with its middle at `x`. */
+function showToCamera(code: string, x = 240) {
+  const canvas = document.createElement('canvas');
+  [canvas.width, canvas.height] = [480, 960];
+  const context = canvas.getContext('2d')!;
+  const rows = code.split(' ').map((row) => parseInt(row, 36));
+  const square = 6;
+  const start = x - (rows.length * square) / 2;
+  const draw = () => {
+    context.fillStyle = 'white';
+    context.fillRect(0, 0, canvas.width, canvas.height);
+    context.fillStyle = 'black';
+    for (const [y, row] of rows.entries())
+      for (let i = 0; i < rows.length; i++)
+        if (row & (1 << (rows.length - 1 - i)))
+          context.fillRect(start + i * square, 400 + y * square, square, square);
+  };
+  const stream = canvas.captureStream();
+  const timer = setInterval(draw, 50);
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
+  stops.push(() => clearInterval(timer));
+  return stream.getVideoTracks()[0]!;
+}
+const stops: (() => void)[] = [];
+afterEach(() => {
+  vi.restoreAllMocks();
+  for (const stop of stops.splice(0)) stop();
+});
+
+test.each([
+  ['an address', address, 'https://site.test/a'],
+  ['any other text', hello, undefined],
+])('a code with %s closes the page, and the camera goes off', async (_name, code, answer) => {
+  const track = showToCamera(code);
+  const { closed } = await showPage(<ScanPage />);
+  expect(await closed).toBe(answer);
+  await expect.poll(() => track.readyState).toBe('ended');
+});
+
+test('a code beside the frame is not read', async () => {
+  showToCamera(address, 60);
+  const { closed } = await showPage(<ScanPage />);
+  const read = vi.fn();
+  void closed.then(read);
+  await expect.poll(() => document.querySelector('video')!.videoWidth).toBe(480);
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(read).not.toHaveBeenCalled();
+});
+
+test('without a camera the page says so, and a picture can still be chosen', async () => {
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error());
+  await showPage(<ScanPage />);
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The camera cannot be used');
+  await expect.element(page.getByRole('button', { name: 'Light' })).toBeDisabled();
+  await expect.element(page.getByRole('button', { name: 'Choose a picture' })).toBeEnabled();
+});

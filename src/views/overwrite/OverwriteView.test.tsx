@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { scriptsActionProvider } from '../../actions/scripts-action.ts';
+import { fromRuleText } from '../../models/rule-line.ts';
+import { profileProvider } from '../../providers/current-profile.ts';
+import {
+  GlobalRules,
+  profileAddedRulesProvider,
+  profileDisabledRuleIdsProvider,
+} from '../../providers/database/rules.ts';
+import { showPage } from '../show-page.testing.tsx';
+import { OverwriteView } from './OverwriteView.tsx';
+import { connectHostWithProfile } from './profile.testing.tsx';
+
+let phone: Awaited<ReturnType<typeof connectHostWithProfile>>;
+beforeEach(async () => {
+  phone = await connectHostWithProfile();
+});
+afterEach(() => phone.host.stop());
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const show = () => showPage(<OverwriteView profileId={phone.profileId} />, phone);
+
+test('rules are added to the profile on top, and global ones are switched off for it alone', async () => {
+  const { store, profileId } = phone;
+  const disabledIds = async () => profileDisabledRuleIdsProvider(profileId).query();
+  const ads = fromRuleText('DOMAIN,ads.example,REJECT');
+  await store.set(GlobalRules.putRule, ads);
+  await show();
+  for (const content of ['a.example', 'b.example']) {
+    await button('Add').click();
+    await page.getByRole('textbox', { name: 'Content' }).fill(content);
+    await button('Confirm').click();
+    await expect.element(button(new RegExp(content))).toBeVisible();
+  }
+  const added = await profileAddedRulesProvider(profileId).query();
+  expect(added?.map(({ content }) => content)).toEqual(['b.example', 'a.example']);
+
+  await button('Control global added rules').click();
+  await page.getByRole('switch').click();
+  await expect.element(page.getByRole('switch')).not.toBeChecked();
+  await expect.poll(disabledIds).toEqual([ads.id]);
+  await button(/ads\.example/).click();
+  await expect.poll(disabledIds).toEqual([]);
+});
+
+test('a script is chosen, given up by a second tap, and remembered by other kinds of override', async () => {
+  const { store, profileId } = phone;
+  const profile = () => store.get(profileProvider(profileId))!;
+  await store.get(scriptsActionProvider).save(null, 'Mine', 'x');
+  await show();
+  await button('Script').click();
+  const script = page.getByRole('radio', { name: 'Mine' });
+  await script.click();
+  await expect.element(script).toBeChecked();
+  await button('Custom').click();
+  expect(profile()).toMatchObject({ overwriteType: 'custom', scriptId: expect.any(BigInt) });
+  await button('Script').click();
+  await script.click();
+  await expect.element(script).not.toBeChecked();
+  expect(profile().scriptId).toBeNull();
+});
+
+test('quick fill asks, and takes both lists from the configuration', async () => {
+  await show();
+  await button('Custom').click();
+  await button('Quick fill').click();
+  await button('Cancel').click();
+  await expect.element(button('Rule 0')).toBeVisible();
+  await button('Quick fill').click();
+  await button('Confirm').click();
+  await expect.element(button('Proxy group 2')).toBeVisible();
+  await expect.element(button('Rule 3')).toBeVisible();
+  await expect.element(button('Quick fill')).not.toBeInTheDocument();
+});

@@ -1,0 +1,31 @@
+import { bridge } from '../../../bridge/client.ts';
+import { connectCore } from '../../actions/connect/connect-core.ts';
+import { appPath } from '../../common/app-path.ts';
+import { newStore } from '../../common/atoms.ts';
+import { connectHost } from '../../component-host.ts';
+import { geoItems } from '../../models/geo-data.ts';
+import { newProfile } from '../../models/profile.ts';
+import { Profiles } from '../../providers/database/profiles.ts';
+
+const configuration = `
+proxies:
+  - { name: North, type: http, server: 127.0.0.1, port: 1 }
+  - { name: South, type: socks5, server: 127.0.0.1, port: 2 }
+proxy-groups:
+  - { name: Proxy, type: select, proxies: [North, South] }
+  - { name: Auto, type: fallback, proxies: [North], url: "http://a.example", interval: 30 }
+rules: ["DOMAIN,a.example,Proxy", "GEOIP,CN,DIRECT", "MATCH,Auto"]
+`;
+
+/** A stored profile on a real host with a core. */
+export async function connectHostWithProfile() {
+  const host = await connectHost();
+  // The host hands its own databases only to its own page.
+  for (const { fileName } of geoItems) await bridge.call('file.write', fileName, new Uint8Array(1));
+  const store = newStore();
+  await connectCore(store);
+  const profile = newProfile({ label: 'Home' });
+  await bridge.call('file.write', appPath.profile(profile.id), configuration);
+  await store.set(Profiles.putProfile, profile);
+  return { host, store, profileId: profile.id };
+}

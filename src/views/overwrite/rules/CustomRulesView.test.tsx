@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent, type Locator } from 'vitest/browser';
+import { fromRuleText, ruleLine } from '../../../models/rule-line.ts';
+import { ProfileCustomRules, profileCustomRulesProvider } from '../../../providers/database/rules.ts';
+import { showPage } from '../../show-page.testing.tsx';
+import { connectHostWithProfile } from '../profile.testing.tsx';
+import { CustomRulesView } from './CustomRulesView.tsx';
+
+let phone: Awaited<ReturnType<typeof connectHostWithProfile>>;
+beforeEach(async () => {
+  phone = await connectHostWithProfile();
+});
+afterEach(() => phone.host.stop());
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const sheet = page.getByRole('dialog');
+const storedRules = async () => (await profileCustomRulesProvider(phone.profileId).query()) ?? [];
+const stored = async () => (await storedRules()).map(ruleLine);
+
+async function show(...lines: string[]) {
+  for (const line of lines.toReversed())
+    await phone.store.set(ProfileCustomRules.putRule, phone.profileId, fromRuleText(line));
+  return showPage(<CustomRulesView profileId={phone.profileId} />, phone);
+}
+
+test('a rule is checked, stored once however often it is saved, and changed where it stands', async () => {
+  await show('GEOIP,CN,DIRECT');
+  await button('Add').click();
+  await button('Save').click();
+  await expect.element(page.getByText('Content cannot be empty')).toBeVisible();
+  await button('Confirm').click();
+  await page.getByRole('textbox', { name: 'Content' }).fill('a.example');
+  await button(/^Split strategy/).click();
+  await button(/^South/).click();
+  await button('Save').dblClick();
+  await expect.element(sheet).not.toBeInTheDocument();
+  expect(await stored()).toEqual(['DOMAIN,a.example,South', 'GEOIP,CN,DIRECT']);
+
+  await button(/^GEOIP/).click();
+  await page.getByRole('switch', { name: 'No resolve hostname' }).click();
+  await button('Save').click();
+  await expect.poll(stored).toEqual(['DOMAIN,a.example,South', 'GEOIP,CN,DIRECT,no-resolve']);
+});
+
+test('a rule that matches everything follows its target', async () => {
+  await show('MATCH,Proxy');
+  await button(/^MATCH/).click();
+  await button(/^Split strategy/).click();
+  await button('DIRECT').click();
+  await button('Save').click();
+  await expect.poll(stored).toEqual(['MATCH,DIRECT']);
+  expect(await storedRules()).toMatchObject([{ content: 'DIRECT' }]);
+});
+
+test('leaving asks only when something has changed, and a tap beside the sheet leaves its pages too', async () => {
+  const { navigator } = await show('DOMAIN,a.example,DIRECT');
+  const content = page.getByRole('textbox', { name: 'Content' });
+  const edit = async (text: string) => {
+    await button(/^DOMAIN/).click();
+    await content.fill(text);
+  };
+  await edit('b.example');
+  await content.fill('a.example');
+  navigator.back();
+  await expect.element(sheet).not.toBeInTheDocument();
+
+  await edit('b.example');
+  navigator.back();
+  await button('Cancel').click();
+  await expect.element(sheet).not.toBeInTheDocument();
+  expect(await stored()).toEqual(['DOMAIN,a.example,DIRECT']);
+
+  await edit('c.example');
+  await button(/^Proxy type/).click();
+  const tapOutside = () => page.elementLocator(document.body).click({ position: { x: 20, y: 20 } });
+  await tapOutside();
+  await expect.element(page.getByText(/exit the current window/)).toBeVisible();
+  await button('Cancel').click();
+  await expect.element(page.getByRole('heading', { name: 'Proxy type' })).toBeVisible();
+  await tapOutside();
+  await button('Confirm').click();
+  await expect.element(page.getByText(/do you want to save/)).toBeVisible();
+  await button('Confirm').click();
+  await expect.poll(stored).toEqual(['DOMAIN,c.example,DIRECT']);
+  await expect.element(sheet).not.toBeInTheDocument();
+});
+
+test('targets and sub-rules that the profile does not know are marked and kept', async () => {
+  const lines = ['DOMAIN,a.example,Gone', 'SUB-RULE,(NETWORK,tcp),gone', 'DOMAIN,b.example,North'];
+  await show(...lines);
+  await expect.element(button('Gone is an invalid policy')).toBeVisible();
+  await expect.element(button('gone is an invalid SUB_RULE')).toBeVisible();
+  await expect.element(button(/^North is/)).not.toBeInTheDocument();
+  expect(await stored()).toEqual(lines);
+});
+
+async function press(control: Locator, keys: string) {
+  await expect.element(control).toBeVisible();
+  control.element().focus();
+  await userEvent.keyboard(keys);
+}
+
+test('rules are found, selected and moved with the keyboard alone', async () => {
+  await show('DOMAIN,a.example,DIRECT', 'DOMAIN,b.example,DIRECT', 'DOMAIN,c.example,REJECT');
+  await press(button(/a\.example/), '{Alt>}{ArrowDown}{ArrowDown}{/Alt}');
+  await expect
+    .poll(stored)
+    .toEqual(['DOMAIN,b.example,DIRECT', 'DOMAIN,c.example,REJECT', 'DOMAIN,a.example,DIRECT']);
+
+  await press(button('Search'), '{Enter}direct');
+  await expect.element(button(/c\.example/)).not.toBeInTheDocument();
+  await press(page.getByRole('checkbox').first(), ' ');
+  await press(button('Back'), '{Enter}');
+  await press(button('Delete'), '{Enter}');
+  await press(button('Confirm'), '{Enter}');
+  await expect.poll(stored).toEqual(['DOMAIN,c.example,REJECT', 'DOMAIN,a.example,DIRECT']);
+});

@@ -1,0 +1,184 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { bridge } from '../../../bridge/client.ts';
+import { startCore } from '../../../e2e/start-core.ts';
+import { appPath } from '../../common/app-path.ts';
+import type { Store } from '../../common/atoms.ts';
+import { connectHost } from '../../component-host.ts';
+import { newProfile, type Profile } from '../../models/profile.ts';
+import { profileProvider } from '../../providers/current-profile.ts';
+import { Profiles, profilesProvider } from '../../providers/database/profiles.ts';
+import { currentProfileIdProvider } from '../../providers/settings.ts';
+import { showPage } from '../show-page.testing.tsx';
+import { ProfilesView } from './ProfilesView.tsx';
+
+const good = 'proxies: [{ name: a, type: direct }]\r\nrules: ["MATCH,a"]\r\n';
+const deadUrl = 'http://127.0.0.1:1/';
+
+let host: Awaited<ReturnType<typeof connectHost>>;
+let store: Store;
+beforeAll(async () => {
+  host = await connectHost();
+  store = await startCore();
+});
+afterAll(() => host.stop());
+beforeEach(async () => {
+  await store.set(Profiles.replaceAll, []);
+  store.set(currentProfileIdProvider, null);
+});
+
+async function open(...profiles: Partial<Profile>[]): Promise<Profile[]> {
+  const added = profiles.map((profile) => ({ ...newProfile(), ...profile }));
+  for (const { id } of added) await bridge.call('file.write', appPath.profile(id), good);
+  await store.set(Profiles.replaceAll, added);
+  await showPage(<ProfilesView />, { store });
+  return [...store.get(profilesProvider)];
+}
+const stored = ({ id }: Profile) => store.get(profileProvider(id));
+const fileOf = ({ id }: Profile) => bridge.call('file.readText', appPath.profile(id));
+const labels = () => store.get(profilesProvider).map(({ label }) => label);
+
+const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+const choose = async (...names: string[]) => {
+  await button('Show menu').click();
+  for (const name of names) await page.getByRole('menuitem', { name, exact: true }).click();
+};
+const menu = async (name: string) => {
+  const rows = page.getByRole('menu', { name }).getByRole('menuitem');
+  await expect.element(rows.first()).toBeVisible();
+  return rows.elements().map((row) => row.textContent);
+};
+
+/** What the next file dialog answers. */
+function pick(content: BlobPart) {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    const { items, files } = new DataTransfer();
+    items.add(new File([content], 'picked.yaml'));
+    this.files = files;
+    this.dispatchEvent(new Event('change'));
+  });
+}
+
+test('a tap makes a profile the current one; one from a file has nothing to sync or copy', async () => {
+  const [work] = await open({ label: 'Work' });
+  await button('Work').click();
+  expect(store.get(currentProfileIdProvider)).toBe(work!.id);
+  await choose('More');
+  expect(await menu('More')).toEqual(['More', 'Override', 'Export file']);
+  await userEvent.keyboard('{Escape}');
+  await button('Show menu').click();
+  expect(await menu('Show menu')).toEqual(['Edit', 'Preview', 'More', 'Delete']);
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await button('Confirm').click();
+  await expect.element(page.getByText('No profile, Please add a profile')).toBeVisible();
+  await expect.element(button('Profiles sort')).not.toBeInTheDocument();
+});
+
+test('what failed while all are refreshed is told together, under the names of the profiles', async () => {
+  const [unnamed] = await open({ url: deadUrl }, { label: 'Home', url: deadUrl }, { label: 'From a file' });
+  await button('Sync').click();
+  const dialog = page.getByRole('dialog');
+  await expect.element(dialog).toHaveTextContent(String(unnamed!.id));
+  await expect.element(dialog).toHaveTextContent('Home');
+  await expect.element(dialog).not.toHaveTextContent('From a file');
+  await button('Confirm').click();
+});
+
+test('the order is stored with the check mark, and not before', async () => {
+  await open({ label: 'A' }, { label: 'B' }, { label: 'C' });
+  const moveFirstDown = async () => {
+    await button('Profiles sort').click();
+    const row = page.getByRole('listitem').first();
+    await expect.element(row).toHaveTextContent('A');
+    await expect.element(page.getByRole('listitem').last()).toHaveTextContent('C');
+    row
+      .element()
+      .firstElementChild!.dispatchEvent(
+        new KeyboardEvent('keydown', { key: 'ArrowDown', altKey: true, bubbles: true }),
+      );
+    await expect.element(row).toHaveTextContent('B');
+  };
+  await moveFirstDown();
+  await button('Close').click();
+  expect(labels()).toEqual(['A', 'B', 'C']);
+  await moveFirstDown();
+  await button('Save').click();
+  await expect.poll(labels).toEqual(['B', 'A', 'C']);
+});
+
+test('an uploaded file can be edited before it is stored, and what changed meanwhile stays', async () => {
+  const [work] = await open({ label: 'Work', url: deadUrl });
+  await choose('Edit');
+  pick(`# uploaded\r\n${good}`);
+  await button('Upload').click();
+  await button('Edit').click();
+  await expect.element(page.getByText('# uploaded')).toBeVisible();
+  await page.getByText('# uploaded').click();
+  await userEvent.keyboard('{Control>}{Home}{/Control}# mine{Enter}');
+  await button('Save').click();
+  await expect.element(page.getByText('# uploaded')).not.toBeInTheDocument();
+  expect(await fileOf(work!)).toBe(good);
+
+  const selectedMap = new Map([['Proxy', 'a']]);
+  await store.set(Profiles.updateProfile, work!.id, (profile) => ({ ...profile, selectedMap }));
+  await field('Name').fill('Office');
+  await button('Back').click();
+  await expect.element(page.getByText('The file has been modified.')).toBeVisible();
+  await button('Confirm').click();
+  await expect.element(page.getByText('disable auto update?')).toBeVisible();
+  await button('Confirm').click();
+  await expect.element(field('Name')).not.toBeInTheDocument();
+  expect(stored(work!)).toMatchObject({ label: 'Office', autoUpdate: false, selectedMap });
+  expect(await fileOf(work!)).toBe(`# mine\n# uploaded\n${good.replaceAll('\r', '')}`);
+});
+
+test('a file that the core refuses, or that is no text, changes nothing and is not forgotten', async () => {
+  const [work] = await open({ label: 'Work' });
+  await choose('Edit');
+  pick('rules: ["MATCH,missing"]');
+  await button('Upload').click();
+  await field('Name').fill('Office');
+  await button('Save').click();
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('missing');
+  await button('Confirm').click();
+  await expect.element(field('Name')).toHaveValue('Office');
+  expect(stored(work!)).toMatchObject({ label: 'Work' });
+  expect(await fileOf(work!)).toBe(good);
+
+  await button('Edit').click();
+  await expect.element(page.getByText('missing')).toBeVisible();
+  await button('Back').click();
+  pick(new Uint8Array([0xff, 0xfe, 0x41]));
+  await button('Upload').click();
+  await expect.element(page.getByText(/^3B/)).toBeVisible();
+  await button('Edit').click();
+  await expect.element(field('Name')).toBeVisible();
+  await expect.element(page.getByRole('textbox', { name: 'Work' })).not.toBeInTheDocument();
+});
+
+test('a form with a fault is not stored, and says what is wrong', async () => {
+  const [work] = await open({ label: 'Work', url: deadUrl, autoUpdateDuration: 90.5 * 60e6 });
+  await choose('Edit');
+  const interval = field('Auto update interval (minutes)');
+  await expect.element(interval).toHaveValue('90');
+  const cases = [
+    [field('Name'), '', 'Please input the profile name'],
+    [field('URL'), '', 'Please input the profile URL'],
+    [field('URL'), 'http:site.test', 'Please input a valid profile URL'],
+    [interval, '', 'Please enter the auto update interval time'],
+    [interval, '90min', 'Please input a valid interval time format'],
+  ] as const;
+  for (const [input, text, problem] of cases) {
+    const before = (input.element() as HTMLInputElement).value;
+    await input.fill(text);
+    await button('Save').click();
+    await expect.element(page.getByText(problem)).toBeVisible();
+    await input.fill(before);
+  }
+  expect(stored(work!)).toEqual(work);
+  await interval.fill('5min');
+  await page.getByRole('switch', { name: 'Auto update' }).click();
+  await button('Save').click();
+  await expect.poll(() => stored(work!)).toEqual({ ...work, autoUpdate: false });
+});

@@ -1,0 +1,166 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { proxiesActionProvider } from '../../actions/proxies-action.ts';
+import { newStore, type Store } from '../../common/atoms.ts';
+import { deferred } from '../../common/timing.ts';
+import { connectHost } from '../../component-host.ts';
+import { newProfile } from '../../models/profile.ts';
+import { Delay, Group, Proxy, type GroupType } from '../../models/proxies.ts';
+import { waitingMessages } from '../../navigation/messages.ts';
+import { currentProfileProvider } from '../../providers/current-profile.ts';
+import { Profiles } from '../../providers/database/profiles.ts';
+import { DelayDataSource, groupsProvider } from '../../providers/proxies.ts';
+import { sortNumProvider } from '../../providers/proxies-view.ts';
+import {
+  appSettingProvider,
+  currentProfileIdProvider,
+  proxiesStyleSettingProvider,
+} from '../../providers/settings.ts';
+import { showPage } from '../show-page.testing.tsx';
+import { ProxiesView } from './ProxiesView.tsx';
+
+const proxies = (count: number, prefix = 'node') =>
+  Array.from({ length: count }, (_, i) => Proxy({ name: `${prefix} ${i}`, type: 'Trojan' }));
+const group = (name: string, type: GroupType, all: Proxy[], now = '') =>
+  Group({ name, type, all, now, hidden: false, testUrl: '' });
+
+let host: Awaited<ReturnType<typeof connectHost>>;
+beforeAll(async () => void (host = await connectHost()));
+afterAll(() => host.stop());
+
+let store: Store;
+beforeEach(async () => {
+  store = newStore();
+  const profile = newProfile({ label: 'Work' });
+  await store.set(Profiles.replaceAll, [profile]);
+  store.set(currentProfileIdProvider, profile.id);
+});
+
+const profile = () => store.get(currentProfileProvider)!;
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const tab = (name: string) => page.getByRole('tab', { name });
+const showList = () => store.set(proxiesStyleSettingProvider, (style) => ({ ...style, type: 'list' }));
+
+test('the tabs follow the profile, the search and the sheet of all groups', async () => {
+  const groups = ['A', 'B', 'C', 'D', 'E', 'F', 'G', 'H', 'I'].map((name) =>
+    group(name, 'Selector', proxies(3, name)),
+  );
+  store.set(groupsProvider, groups);
+  await store.set(Profiles.updateProfile, profile().id, (old) => ({ ...old, currentGroupName: 'B' }));
+  await showPage(<ProxiesView />, { store });
+  await expect.element(button('B 0')).toBeInViewport();
+
+  await tab('C').click();
+  await expect.poll(() => profile().currentGroupName).toBe('C');
+  await button('Proxy group').click();
+  await button('H').click();
+  await expect.element(button('H 2')).toBeInViewport();
+
+  await button('Search').click();
+  await page.getByRole('textbox').fill('A 1');
+  await expect.element(button('A 1')).toBeInViewport();
+  await expect.poll(() => profile().currentGroupName).toBe('A');
+  expect(page.getByRole('tab').elements()).toHaveLength(1);
+  await page.getByRole('textbox').fill('B');
+  await expect.element(button('B 0')).toBeInViewport();
+  await page.getByRole('textbox').fill('no such');
+  await expect.element(page.getByText('No Proxies yet')).toBeVisible();
+});
+
+test('a tap picks the proxy where the group lets the user choose', async () => {
+  const change = vi.spyOn(store.get(proxiesActionProvider), 'changeProxyDebounce').mockReturnValue();
+  store.set(groupsProvider, [
+    group('Select', 'Selector', proxies(3, 's')),
+    group('Auto', 'URLTest', proxies(3, 'a'), 'a 0'),
+    group('Balance', 'LoadBalance', proxies(3, 'b')),
+  ]);
+  await showPage(<ProxiesView />, { store });
+  await button('s 1').click();
+  await expect.element(button('s 1')).toHaveAttribute('aria-pressed', 'true');
+
+  await tab('Auto').click();
+  const picked = () => profile().selectedMap.get('Auto');
+  await button('a 2').click();
+  expect(picked()).toBe('a 2');
+  await expect.element(button('a 0')).toHaveAttribute('aria-pressed', 'true');
+  await button('a 2').click();
+  expect(picked()).toBe('');
+
+  await tab('Balance').click();
+  await button('b 0').click();
+  expect(waitingMessages.notices.items.get().at(-1)?.text).toBe(
+    'The current proxy group cannot be selected.',
+  );
+  expect(change.mock.calls).toEqual([
+    ['Select', 's 1'],
+    ['Auto', 'a 2'],
+    ['Auto', ''],
+  ]);
+  expect(profile().selectedMap.has('Balance')).toBe(false);
+});
+
+test('a card shows its delay, and tests it', async () => {
+  const { testUrl: url } = store.get(appSettingProvider);
+  store.set(groupsProvider, [group('Select', 'Selector', proxies(5))]);
+  const values = [599, 600, -1, 0];
+  store.set(DelayDataSource.setDelay, ...values.map((value, i) => Delay({ name: `node ${i}`, url, value })));
+  await showPage(<ProxiesView />, { store });
+  const cells = () =>
+    [...document.querySelectorAll<HTMLElement>('[data-state]')].map((cell) => [
+      cell.dataset.state,
+      cell.textContent,
+    ]);
+  await expect.poll(cells).toEqual([
+    ['good', '599 ms'],
+    ['slow', '600 ms'],
+    ['failed', 'Timeout'],
+    ['testing', ''],
+    ['untested', ''],
+  ]);
+  const test = vi.spyOn(store.get(proxiesActionProvider), 'proxyDelayTest').mockResolvedValue();
+  await button('599 ms').click();
+  expect(test.mock.calls).toEqual([[['node 0'], '']]);
+  expect(profile().selectedMap.size).toBe(0);
+});
+
+test('a group is tested a hundred proxies at a time, then sorted anew', async () => {
+  const first = deferred();
+  const test = vi.spyOn(store.get(proxiesActionProvider), 'proxyDelayTest').mockReturnValue(first.promise);
+  const tested = () => test.mock.calls.map(([names]) => names.length);
+  store.set(groupsProvider, [group('Select', 'Selector', proxies(250))]);
+  await showPage(<ProxiesView />, { store });
+  await button('Delay Test').last().click();
+  expect(tested()).toEqual([100]);
+  first.resolve();
+  await expect.poll(() => store.get(sortNumProvider)).toBe(1);
+  expect(tested()).toEqual([100, 100, 50]);
+});
+
+test('in the list a header stays in view, and where it is when it folds', async () => {
+  store.set(
+    groupsProvider,
+    ['A', 'B', 'C'].map((name) => group(name, 'Selector', proxies(200, name))),
+  );
+  await store.set(Profiles.updateProfile, profile().id, (old) => ({
+    ...old,
+    unfoldSet: new Set(['A', 'B', 'C']),
+    selectedMap: new Map([['B', 'B 150']]),
+  }));
+  showList();
+  await showPage(<ProxiesView />, { store });
+  const list = () => document.querySelector('section')!.parentElement!.parentElement!;
+  await expect.element(button('A 0')).toBeInViewport();
+  expect(document.querySelectorAll('[data-state]').length).toBeLessThan(60);
+
+  list().scrollTop = 100 * 114 + 5000;
+  await expect.element(button('B')).toBeInViewport();
+  await button('Selected').click();
+  const topOf = (name: string) => button(name).element().getBoundingClientRect().top;
+  await expect.poll(() => Math.round(topOf('B 150') - topOf('B'))).toBe(78);
+
+  const top = topOf('B');
+  await button('B').click();
+  expect(profile().unfoldSet).toEqual(new Set(['A', 'C']));
+  await expect.element(button('C')).toBeInViewport();
+  expect(topOf('B')).toBe(top);
+});
