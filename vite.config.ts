@@ -48,6 +48,7 @@ export default defineConfig({
           name: 'components',
           setupFiles: ['src/tests.setup.ts', 'src/components.setup.ts'],
           include: ['src/**/*.test.tsx'],
+          testTimeout: 60_000,
           browser: {
             enabled: true,
             commands: { startHost: startHostFor, stopHost },

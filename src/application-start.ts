@@ -4,7 +4,7 @@ import { permissionsProvider } from './actions/permissions.ts';
 import { profilesActionProvider } from './actions/profiles-action.ts';
 import { autoCheckUpdate } from './actions/release.ts';
 import { setupActionProvider } from './actions/setup-action.ts';
-import { safeRun } from './actions/safe-run.ts';
+import { errorText, safeRun } from './actions/safe-run.ts';
 import { systemActionProvider } from './actions/system-action.ts';
 import { commonPrint } from './common/app-log.ts';
 import type { Store } from './common/atoms.ts';
@@ -72,7 +72,7 @@ function logFaults(): () => void {
   const log = (event: ErrorEvent | PromiseRejectionEvent) => {
     const fault: unknown = 'reason' in event ? event.reason : event.error;
     // Without one it is a remark of the browser, as on a layout that took two rounds.
-    if (fault) commonPrint.log(`exception: ${String(fault)}`, 'warning');
+    if (fault) commonPrint.log(`exception: ${errorText(fault)}`, 'warning');
   };
   addEventListener('error', log);
   addEventListener('unhandledrejection', log);

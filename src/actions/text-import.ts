@@ -1,6 +1,6 @@
 /** Texts from outside for the editor. They fail with a reason that the user can read. */
 import type { Access } from '../common/atoms.ts';
-import { signNames } from '../l10n/sign-names.ts';
+import { currentAppLocalizations } from '../l10n/localizations.ts';
 import { downloadFailure, httpProvider } from '../providers/http-access.ts';
 import { pickContent } from './pick-content.ts';
 
@@ -9,7 +9,7 @@ export function textOfBytes(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch (error) {
-    throw new Error(signNames().notText, { cause: error });
+    throw new Error(currentAppLocalizations().notText, { cause: error });
   }
 }
 

@@ -29,14 +29,14 @@ export function appStateManager(store: Store): () => void {
   const stops = [
     listen(store, configProvider, () => settings.savePreferencesDebounce()),
     listen(store, needUpdateGroupsProvider, () => proxies.updateGroupsDebounce()),
-    listen(store, localeProvider, (locale) => void changeLanguage(store, locale)),
+    listen(store, localeProvider, (locale) => void changeLanguage(store, locale), { now: true }),
     followWindow(store),
     followVisibility(store),
   ];
   return () => stops.forEach((stop) => stop());
 }
 
-export async function changeLanguage(store: Store, locale: string | null): Promise<void> {
+async function changeLanguage(store: Store, locale: string | null): Promise<void> {
   const texts = await loadAppLocalizations(locale);
   if (store.get(localeProvider) !== locale) return;
   store.set(appLocalizationsProvider, texts);

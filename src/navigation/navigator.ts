@@ -54,7 +54,8 @@ export class Navigator {
   readonly home = new Layer();
   /** From bottom to top. A closed route stays until `remove`, so that it can leave with an animation. */
   readonly routes = new Watched<readonly Route[]>([]);
-  #isAsking = false;
+  /** The layer whose guards are asking the user. */
+  #asking: Layer | null = null;
 
   /** Where it stands, when it is part of another navigator's page or sheet. */
   constructor(readonly around?: { navigator: Navigator; layer: Layer }) {}
@@ -87,7 +88,7 @@ export class Navigator {
   /** One step back, for whatever is innermost and on top. False when nothing was open. */
   back(): boolean {
     const layer = this.top;
-    if (this.#isAsking) return true;
+    if (this.#asking === layer) return true;
     if ([...layer.navigators].toReversed().some((inner) => inner.back())) return true;
     return this.#leave(layer);
   }
@@ -102,11 +103,11 @@ export class Navigator {
   }
 
   async #ask(layer: Layer) {
-    this.#isAsking = true;
+    this.#asking = layer;
     try {
       for (const guard of [...layer.guards].toReversed()) if (!(await guard())) return;
     } finally {
-      this.#isAsking = false;
+      this.#asking = null;
     }
     if (layer instanceof Route) layer.close();
     else if (this.around) this.around.navigator.#leave(this.around.layer);

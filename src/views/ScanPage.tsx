@@ -8,13 +8,13 @@ import { useEffect, useRef, useState, type RefObject } from 'react';
 import { profilesActionProvider } from '../actions/profiles-action.ts';
 import { isUrl } from '../common/http/address.ts';
 import { readQrCode } from '../common/qr-code.ts';
-import { signNames } from '../l10n/sign-names.ts';
+import { useAppLocalizations } from '../l10n/localizations.ts';
 import { useRoute } from '../navigation/NavigatorView.tsx';
-import { controlNames } from '../widgets/control/control-names.ts';
 import { Icon } from '../widgets/Icon.tsx';
 import css from './ScanPage.module.css';
 
 export function ScanPage() {
+  const texts = useAppLocalizations();
   const route = useRoute();
   const profiles = useAtomValue(profilesActionProvider);
   const video = useRef<HTMLVideoElement>(null);
@@ -25,15 +25,10 @@ export function ScanPage() {
     <div className={css.page}>
       <video ref={video} className={css.video} autoPlay muted playsInline />
       <div ref={frame} className={css.frame}>
-        {camera === 'none' && <p role="alert">{signNames().noCamera}</p>}
+        {camera === 'none' && <p role="alert">{texts.noCamera}</p>}
       </div>
       <header className={css.bar}>
-        <button
-          type="button"
-          className={css.close}
-          aria-label={controlNames().close}
-          onClick={() => route?.close()}
-        >
+        <button type="button" className={css.close} aria-label={texts.close} onClick={() => route?.close()}>
           <Icon svg={closeIcon} size={32} />
         </button>
         <Light track={typeof camera === 'object' ? camera : undefined} />
@@ -41,7 +36,7 @@ export function ScanPage() {
       <button
         type="button"
         className={css.picture}
-        aria-label={signNames().picture}
+        aria-label={texts.choosePicture}
         onClick={() => void profiles.addProfileFromQrCode()}
       >
         <Icon svg={pictureIcon} size={32} />
@@ -51,6 +46,7 @@ export function ScanPage() {
 }
 
 function Light({ track }: { track: MediaStreamTrack | undefined }) {
+  const texts = useAppLocalizations();
   const [shining, setShining] = useState<MediaStreamTrack>();
   const isOn = track !== undefined && shining === track;
   const canShine = track !== undefined && 'torch' in track.getCapabilities();
@@ -62,7 +58,7 @@ function Light({ track }: { track: MediaStreamTrack | undefined }) {
     <button
       type="button"
       className={css.light}
-      aria-label={signNames().light}
+      aria-label={texts.torch}
       aria-pressed={isOn}
       disabled={!canShine}
       onClick={() => void toggle()}

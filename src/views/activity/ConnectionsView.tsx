@@ -6,7 +6,6 @@ import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { filterTrackerInfos } from '../../models/connections.ts';
 import { Connections, connectionsProvider } from '../../providers/polled.ts';
 import { IconButton } from '../../widgets/control/Button.tsx';
-import { controlNames } from '../../widgets/control/control-names.ts';
 import { ActivityPage } from './ActivityPage.tsx';
 import { TrackerInfoItem } from './TrackerInfoItem.tsx';
 
@@ -21,7 +20,7 @@ export function ConnectionsView() {
       actions={
         <IconButton
           icon={sweepIcon}
-          label={`${controlNames().close}: ${texts.connections}`}
+          label={`${texts.close}: ${texts.connections}`}
           onPressed={() => void closeAll()}
         />
       }
@@ -36,7 +35,7 @@ export function ConnectionsView() {
           trailing={
             <IconButton
               icon={blockIcon}
-              label={controlNames().close}
+              label={texts.close}
               isCompact
               onPressed={() => void close(info.id)}
             />

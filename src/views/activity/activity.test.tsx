@@ -46,7 +46,7 @@ test('the newest request stands on top until the user reads; what is read then s
   await expect.poll(() => list.scrollTop).toBeGreaterThan(5000);
   expect(read.element().getBoundingClientRect().top).toBeCloseTo(top, 0);
 
-  await button('Auto').click();
+  await button('Follow the newest').click();
   await expect.element(page.getByText('tcp://site1349.test:443')).toBeInViewport();
 });
 

@@ -16,8 +16,6 @@ import { useMemo } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { isMobileViewProvider } from '../../providers/view.ts';
 import { IconButton } from '../../widgets/control/Button.tsx';
-import { controlNames } from '../../widgets/control/control-names.ts';
-import { signNames } from '../../l10n/sign-names.ts';
 import type { Editor } from './editor.ts';
 import css from './FindPanel.module.css';
 
@@ -93,13 +91,13 @@ export function FindPanel({ editor: { view, state } }: { editor: Editor }) {
         />
         <Toggle
           text="Aa"
-          label={signNames().matchCase}
+          label={texts.matchCase}
           isOn={query.caseSensitive}
           onPressed={() => look({ caseSensitive: !query.caseSensitive })}
         />
         <Toggle
           text=".*"
-          label={signNames().regularExpression}
+          label={texts.regularExpression}
           isOn={query.regexp}
           onPressed={() => look({ regexp: !query.regexp })}
         />
@@ -108,19 +106,19 @@ export function FindPanel({ editor: { view, state } }: { editor: Editor }) {
       <div className={css.buttons}>
         <IconButton
           icon={upIcon}
-          label={signNames().previous}
+          label={texts.previousMatch}
           isCompact
           onPressed={hasMatches ? step(-1) : undefined}
         />
         <IconButton
           icon={downIcon}
-          label={signNames().next}
+          label={texts.nextMatch}
           isCompact
           onPressed={hasMatches ? step(1) : undefined}
         />
         <IconButton
           icon={closeIcon}
-          label={controlNames().close}
+          label={texts.close}
           isCompact
           type="tonal"
           onPressed={() => void closeSearchPanel(view)}
@@ -130,14 +128,15 @@ export function FindPanel({ editor: { view, state } }: { editor: Editor }) {
   );
 }
 
-function matchesOf(doc: Text, query: SearchQuery): Match[] {
-  if (!query.valid) return [];
-  return [...matchCursor(doc, query)].filter(({ from, to }) => to > from);
-}
-
-function* matchCursor(doc: Text, query: SearchQuery) {
-  const cursor = query.getCursor(doc);
-  for (let next = cursor.next(); !next.done; next = cursor.next()) yield { ...next.value };
+/** All matches at once: the editor's own search finds only the next one quickly. */
+function matchesOf(doc: Text, { search, caseSensitive, regexp, valid }: SearchQuery): Match[] {
+  if (!valid) return [];
+  const source = regexp ? search : search.replaceAll(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+  const pattern = new RegExp(source, caseSensitive ? 'gmu' : 'gimu');
+  return Array.from(doc.toString().matchAll(pattern), ({ 0: found, index: from }) => ({
+    from,
+    to: from + found.length,
+  })).filter(({ from, to }) => to > from);
 }
 
 /** The first match from the selection on; after the last one it is the first of all. */

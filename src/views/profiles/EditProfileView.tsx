@@ -18,7 +18,6 @@ import { useBackGuard, useNavigator } from '../../navigation/NavigatorView.tsx';
 import { IconButton } from '../../widgets/control/Button.tsx';
 import { CommonChip } from '../../widgets/control/CommonChip.tsx';
 import { CommonFloatingActionButton } from '../../widgets/control/CommonFloatingActionButton.tsx';
-import { controlNames } from '../../widgets/control/control-names.ts';
 import { TextField } from '../../widgets/control/TextField.tsx';
 import { Icon } from '../../widgets/Icon.tsx';
 import { ListItem, SwitchItem } from '../../widgets/list/ListItem.tsx';
@@ -100,9 +99,7 @@ function Bar() {
   const texts = useAppLocalizations();
   const navigator = useNavigator();
   if (useSheet().type === 'page') return <AppBar isCentered title={texts.edit} />;
-  const close = (
-    <IconButton icon={closeIcon} label={controlNames().close} onPressed={() => void navigator.back()} />
-  );
+  const close = <IconButton icon={closeIcon} label={texts.close} onPressed={() => void navigator.back()} />;
   return <AppBar isCentered title={texts.edit} leading={null} actions={close} />;
 }
 

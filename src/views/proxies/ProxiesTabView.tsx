@@ -2,7 +2,7 @@
 import rightIcon from '@material-design-icons/svg/filled/chevron_right.svg?raw';
 import downIcon from '@material-design-icons/svg/filled/expand_more.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
-import { useEffect, useEffectEvent, useImperativeHandle, useMemo, type Ref } from 'react';
+import { useImperativeHandle, useMemo, type Ref } from 'react';
 import { proxiesActionProvider } from '../../actions/proxies-action.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import type { Group } from '../../models/proxies.ts';
@@ -32,10 +32,6 @@ export function ProxiesTabView({ ref }: { ref: Ref<ProxyGrid> }) {
   const shown = useAtomValue(shownGroupProvider)?.name;
   const proxies = useAtomValue(proxiesActionProvider);
   const tabs = useMemo(() => groups.map((group) => ({ id: group.name, title: group.name, group })), [groups]);
-
-  const keepShown = useEffectEvent(() => shown !== undefined && proxies.updateCurrentGroupName(shown));
-  const names = groups.map(({ name }) => name).join('\n');
-  useEffect(() => void keepShown(), [names]);
 
   return (
     <TabPages

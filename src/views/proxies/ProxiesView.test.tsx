@@ -1,15 +1,16 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { fromSeconds, now } from '../../../values/time.ts';
 import { proxiesActionProvider } from '../../actions/proxies-action.ts';
 import { newStore, type Store } from '../../common/atoms.ts';
 import { deferred } from '../../common/timing.ts';
 import { connectHost } from '../../component-host.ts';
 import { newProfile } from '../../models/profile.ts';
-import { Delay, Group, Proxy, type GroupType } from '../../models/proxies.ts';
+import { Delay, ExternalProvider, Group, Proxy, type GroupType } from '../../models/proxies.ts';
 import { waitingMessages } from '../../navigation/messages.ts';
 import { currentProfileProvider } from '../../providers/current-profile.ts';
 import { Profiles } from '../../providers/database/profiles.ts';
-import { DelayDataSource, groupsProvider } from '../../providers/proxies.ts';
+import { DelayDataSource, groupsProvider, providersProvider } from '../../providers/proxies.ts';
 import { sortNumProvider } from '../../providers/proxies-view.ts';
 import {
   appSettingProvider,
@@ -57,14 +58,14 @@ test('the tabs follow the profile, the search and the sheet of all groups', asyn
   await expect.element(button('H 2')).toBeInViewport();
 
   await button('Search').click();
-  await page.getByRole('textbox').fill('A 1');
+  await page.getByRole('textbox').fill('a 1');
   await expect.element(button('A 1')).toBeInViewport();
-  await expect.poll(() => profile().currentGroupName).toBe('A');
   expect(page.getByRole('tab').elements()).toHaveLength(1);
-  await page.getByRole('textbox').fill('B');
-  await expect.element(button('B 0')).toBeInViewport();
   await page.getByRole('textbox').fill('no such');
   await expect.element(page.getByText('No Proxies yet')).toBeVisible();
+  await button('Back').last().click();
+  await expect.element(button('H 2')).toBeInViewport();
+  expect(profile().currentGroupName).toBe('H');
 });
 
 test('a tap picks the proxy where the group lets the user choose', async () => {
@@ -163,4 +164,39 @@ test('in the list a header stays in view, and where it is when it folds', async 
   expect(profile().unfoldSet).toEqual(new Set(['A', 'C']));
   await expect.element(button('C')).toBeInViewport();
   expect(topOf('B')).toBe(top);
+});
+
+test('the menu opens the providers, once there are any, and the settings', async () => {
+  store.set(groupsProvider, [group('A', 'Selector', proxies(3))]);
+  await showPage(<ProxiesView />, { store });
+  const item = (name: string) => page.getByRole('menuitem', { name });
+  await button('Show menu').click();
+  await expect.element(item('Settings')).toBeVisible();
+  expect(item('Providers').query()).toBeNull();
+  await item('Settings').click();
+  expect(page.getByText('Icon style').query()).toBeNull();
+  await button('List').click();
+  await expect.element(page.getByText('Icon style')).toBeVisible();
+  await expect.element(button('Delay Test').first()).not.toBeInTheDocument();
+  await button('Close').click();
+
+  const provider = { path: null, subscriptionInfo: null, updateAt: now() };
+  store.set(providersProvider, [
+    ExternalProvider({ ...provider, name: 'nodes', type: 'Proxy', count: 3, vehicleType: 'HTTP' }),
+    ExternalProvider({
+      ...provider,
+      name: 'sites',
+      type: 'Rule',
+      count: 0,
+      vehicleType: 'File',
+      updateAt: fromSeconds(-1e9),
+    }),
+  ]);
+  await button('Show menu').click();
+  await item('Providers').click();
+  await expect.element(page.getByText('Just now  ·  3 entries')).toBeVisible();
+  expect(page.getByText(/ago|Just now/).elements()).toHaveLength(1);
+  expect(button('Upload').elements()).toHaveLength(2);
+  // One refreshes all, the other the only provider that is downloaded.
+  expect(button('Sync').elements()).toHaveLength(2);
 });

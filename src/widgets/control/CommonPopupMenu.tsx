@@ -2,11 +2,11 @@
 import backIcon from '@material-design-icons/svg/outlined/arrow_back.svg?raw';
 import moreIcon from '@material-design-icons/svg/filled/more_vert.svg?raw';
 import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useRoute, useShow } from '../../navigation/NavigatorView.tsx';
 import { animate } from '../../theme/motion.ts';
 import { Icon } from '../Icon.tsx';
 import { IconButton } from './Button.tsx';
-import { controlNames } from './control-names.ts';
 import css from './CommonPopupMenu.module.css';
 
 export interface PopupMenuItemData {
@@ -27,6 +27,7 @@ interface CommonPopupMenuProps {
 }
 
 export function CommonPopupMenu({ items, icon = moreIcon, label, isCompact = false }: CommonPopupMenuProps) {
+  const texts = useAppLocalizations();
   const show = useShow();
   const [isOpen, setIsOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
@@ -36,7 +37,7 @@ export function CommonPopupMenu({ items, icon = moreIcon, label, isCompact = fal
       surface: 'popup',
       origin: button.current,
       isGlobal: true,
-      content: <Menu items={items} label={label ?? controlNames().menu} />,
+      content: <Menu items={items} label={label ?? texts.showMenu} />,
     });
     setIsOpen(false);
     chosen?.onPressed?.();
@@ -45,7 +46,7 @@ export function CommonPopupMenu({ items, icon = moreIcon, label, isCompact = fal
     <IconButton
       ref={button}
       icon={icon}
-      label={label ?? controlNames().menu}
+      label={label ?? texts.showMenu}
       isCompact={isCompact}
       aria-haspopup="menu"
       aria-expanded={isOpen}

@@ -1,9 +1,9 @@
 /** Frame of what a sheet shows: header with close or back button, in the form of the sheet around it. */
 import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
 import { useState, type ReactNode, type UIEvent } from 'react';
+import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useRoute } from '../../navigation/NavigatorView.tsx';
 import { IconButton } from '../control/Button.tsx';
-import { controlNames } from '../control/control-names.ts';
 import { AppBar, BackButton } from './AppBar.tsx';
 import { CommonScaffold } from './CommonScaffold.tsx';
 import { useSheet } from './sheets.tsx';
@@ -34,9 +34,10 @@ export function AdaptiveSheetScaffold(props: AdaptiveSheetScaffoldProps) {
 }
 
 function Bar({ title, actions, onBack }: AdaptiveSheetScaffoldProps) {
-  const { close } = useSheet();
+  const texts = useAppLocalizations();
+  const { leave } = useSheet();
   const isDeeper = useRoute()?.options.surface === 'page';
-  const closeButton = <IconButton icon={closeIcon} label={controlNames().close} onPressed={() => close()} />;
+  const closeButton = <IconButton icon={closeIcon} label={texts.close} onPressed={leave} />;
   const leading = isDeeper ? <BackButton onPressed={onBack} /> : actions ? closeButton : null;
   return (
     <AppBar isCentered title={title} leading={leading} actions={actions ?? (!isDeeper && closeButton)} />
@@ -51,8 +52,8 @@ interface BottomSheetProps {
 
 function BottomSheet({ bar, overlayHeader, children }: BottomSheetProps) {
   const [isScrolled, setIsScrolled] = useState(false);
-  const { close } = useSheet();
-  const drag = useDragToClose(close);
+  const { leave } = useSheet();
+  const drag = useDragToClose(leave);
   const follow = ({ target }: UIEvent) => setIsScrolled((target as Element).scrollTop > 6);
   return (
     <div

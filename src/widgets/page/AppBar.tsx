@@ -5,7 +5,6 @@ import type { ReactNode } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useNavigator, useRoute } from '../../navigation/NavigatorView.tsx';
 import { IconButton } from '../control/Button.tsx';
-import { controlNames } from '../control/control-names.ts';
 import { useHeadingId } from './sheets.tsx';
 import css from './AppBar.module.css';
 
@@ -32,13 +31,10 @@ export function AppBar({ title, leading, actions, isCentered }: AppBarProps) {
 
 /** One step back, as the phone's own back button. */
 export function BackButton({ onPressed }: { onPressed?: (() => void) | undefined }) {
+  const texts = useAppLocalizations();
   const navigator = useNavigator();
   return (
-    <IconButton
-      icon={backIcon}
-      label={controlNames().back}
-      onPressed={onPressed ?? (() => void navigator.back())}
-    />
+    <IconButton icon={backIcon} label={texts.back} onPressed={onPressed ?? (() => void navigator.back())} />
   );
 }
 
@@ -66,7 +62,7 @@ export function SearchBar({ text, onChanged, onClear, onExit }: SearchBarProps) 
         onChange={(event) => onChanged(event.currentTarget.value)}
       />
       <div className={css.actions}>
-        <IconButton icon={closeIcon} label={controlNames().close} onPressed={onClear} />
+        <IconButton icon={closeIcon} label={texts.close} onPressed={onClear} />
       </div>
     </search>
   );

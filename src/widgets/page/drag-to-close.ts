@@ -1,7 +1,7 @@
 import { useRef, type PointerEvent } from 'react';
 
 /** Handlers for the header of a bottom sheet: dragged down far or fast enough, the sheet closes. */
-export function useDragToClose(close: () => void) {
+export function useDragToClose(leave: () => boolean) {
   const drag = useRef<{ startY: number; time: number; sheet: HTMLElement }>(undefined);
   const end = ({ clientY }: PointerEvent) => {
     if (!drag.current) return;
@@ -10,8 +10,8 @@ export function useDragToClose(close: () => void) {
     const distance = clientY - startY;
     const speed = distance / (performance.now() - time);
     sheet.style.transition = 'transform 200ms var(--standard)';
-    if (distance > sheet.offsetHeight / 2 || (distance > 20 && speed > 0.7)) close();
-    else sheet.style.transform = '';
+    const isFar = distance > sheet.offsetHeight / 2 || (distance > 20 && speed > 0.7);
+    if (!isFar || !leave()) sheet.style.transform = '';
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {

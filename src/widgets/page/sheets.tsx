@@ -44,15 +44,29 @@ function SheetContent({ children }: { children: ReactNode }) {
 
 export type SheetType = 'bottomSheet' | 'sideSheet' | 'page';
 
-/** The sheet around the component, or its page when there is none. `close` closes the whole sheet from any depth. */
-export function useSheet(): { type: SheetType; close: (value?: unknown) => void; contentOffset: number } {
+interface Sheet {
+  type: SheetType;
+  /** Closes the whole sheet from any depth, without a question. */
+  close: (value?: unknown) => void;
+  /** Closes it as a step back would: what is inside may ask first. Answers whether it is closed now. */
+  leave: () => boolean;
+  contentOffset: number;
+}
+
+/** The sheet around the component, or its page when there is none. */
+export function useSheet(): Sheet {
   const page = useRoute();
   const sheet = useContext(SheetRoute);
   const surface = sheet?.options.surface;
   const type = surface === 'bottomSheet' || surface === 'sideSheet' ? surface : 'page';
+  const route = sheet ?? page;
   return {
     type,
-    close: (value) => (sheet ?? page)?.close(value),
+    close: (value) => route?.close(value),
+    leave() {
+      route?.navigator.back();
+      return !route?.isOpen;
+    },
     contentOffset: type === 'bottomSheet' ? 68 : 10,
   };
 }
