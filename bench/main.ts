@@ -9,6 +9,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   database: async () => (await import('./database.ts')).databaseFigures(),
   widgets: async () => (await import('./widgets.ts')).widgetFigures(),
   page: async () => (await import('./page.ts')).pageFigures(),
+  traffic: async () => (await import('./traffic.ts')).trafficFigures(),
   models: async () => (await import('./models.ts')).modelFigures(),
 };
 

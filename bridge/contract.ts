@@ -165,6 +165,9 @@ export type StreamName = { [C in CallName]: [Part<C>] extends [never] ? never : 
 /** The calls that answer in parts. */
 export const streamed: Readonly<Record<StreamName, true>> = { 'http.fetch': true };
 
+/** Close code by which the host says that another page has taken over. */
+export const replacedCode = 4001;
+
 /** What the host tells the page as it serves it. */
 export interface HostFacts {
   /** Made anew at each start; every connection must show it. */

@@ -4,7 +4,8 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { WebSocket as NodeSocket } from 'ws';
-import { findHost, useHost, type HostAddress } from '../bridge/client.ts';
+import { useHost } from '../bridge/client.ts';
+import { findHost, type HostAddress } from '../bridge/host-connection.ts';
 
 /** The folder of the built page and host; each run of the tests has its own. */
 const built = () => resolve(process.env.LUMVANE_DIST ?? 'dist');

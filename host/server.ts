@@ -7,7 +7,7 @@ import { extname, join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
 import { encode } from '../bridge/codec.ts';
-import type { EventName, Events, HostFacts } from '../bridge/contract.ts';
+import { replacedCode, type EventName, type Events, type HostFacts } from '../bridge/contract.ts';
 import { serveConnection } from './connection.ts';
 import { orNothing } from './files.ts';
 import type { Handlers } from './handlers.ts';
@@ -30,9 +30,6 @@ export interface Server {
   send<E extends EventName>(event: E, data: Events[E]): void;
   close(): Promise<void>;
 }
-
-/** Close code that tells a page that another one has taken over. */
-const replacedCode = 4001;
 
 const types: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',

@@ -1,6 +1,7 @@
 /** A real host for a component test, which runs in the browser. */
 import { commands } from 'vitest/browser';
-import { useHost, type HostAddress } from '../bridge/client.ts';
+import { useHost } from '../bridge/client.ts';
+import type { HostAddress } from '../bridge/host-connection.ts';
 
 interface ComponentHost extends HostAddress {
   /** The phone's folder on the disk of the machine. */

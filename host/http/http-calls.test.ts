@@ -12,6 +12,7 @@ import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
 import { HttpLimits, HttpRequest } from '../../bridge/contract.ts';
+import { certificate, key } from '../../e2e/certificate.ts';
 import { connectHost, type TestHost } from '../../e2e/start-host.ts';
 
 let host: TestHost;
@@ -193,21 +194,3 @@ test('a cancelled request ends at once', async () => {
   await expect(answer).rejects.toMatchObject({ code: 'cancelled' });
   await once(socket, 'close');
 });
-
-/** Signed by nobody that anyone trusts. */
-const key = `-----BEGIN PRIVATE KEY-----
-MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQg/YAioPGGLSAScEMJ
-C5X9Mrgl4I1HB94zcd9Tb7wYaSahRANCAATabMOXAEo2WNYpe7aqKN+VwdvL5Y1a
-EBE7gB00lKOX7IsQlx7eec56uJBW77n20uBIVKNnXdsS8UHrB6e/ATv/
------END PRIVATE KEY-----`;
-const certificate = `-----BEGIN CERTIFICATE-----
-MIIBfzCCASWgAwIBAgIUWTka7yI3PLklBWZ0//79qhhBUxMwCgYIKoZIzj0EAwIw
-FDESMBAGA1UEAwwJbG9jYWxob3N0MCAXDTI2MTIyNjA5MDAzNFoYDzIxMjYxMjAy
-MDkwMDM0WjAUMRIwEAYDVQQDDAlsb2NhbGhvc3QwWTATBgcqhkjOPQIBBggqhkjO
-PQMBBwNCAATabMOXAEo2WNYpe7aqKN+VwdvL5Y1aEBE7gB00lKOX7IsQlx7eec56
-uJBW77n20uBIVKNnXdsS8UHrB6e/ATv/o1MwUTAdBgNVHQ4EFgQUQEBVZzNagQC6
-tPPa+u9Ahfu+DP4wHwYDVR0jBBgwFoAUQEBVZzNagQC6tPPa+u9Ahfu+DP4wDwYD
-VR0TAQH/BAUwAwEB/zAKBggqhkjOPQQDAgNIADBFAiAO824BbbV88HV2WZ7EV8uu
-UgRiZ7O3Y772gcXjwkH5FAIhALgh9bWKfTils9Qk+XNdf6e+b4hrjMAvavK3QpEu
-6Rvy
------END CERTIFICATE-----`;

@@ -1,7 +1,8 @@
 import { chmod, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { bridge, findHost } from '../../bridge/client.ts';
+import { bridge } from '../../bridge/client.ts';
+import { findHost } from '../../bridge/host-connection.ts';
 import { connectHost, type TestHost } from '../../e2e/start-host.ts';
 
 let host: TestHost;

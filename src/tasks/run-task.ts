@@ -1,5 +1,6 @@
 /** Runs a task in a worker of its own. Argument and result are copied, so nothing is shared. */
-import { host, type HostAddress } from '../../bridge/client.ts';
+import { host } from '../../bridge/client.ts';
+import type { HostAddress } from '../../bridge/host-connection.ts';
 import type { TaskName, Tasks } from './tasks.ts';
 
 type Argument<N extends TaskName> = Parameters<Tasks[N]>[0];

@@ -4,7 +4,6 @@ import { useAppLocalizations } from '../../../l10n/localizations.ts';
 import { ruleLine } from '../../../models/rule-line.ts';
 import type { Rule } from '../../../models/rule.ts';
 import { showMessage } from '../../../navigation/messages.ts';
-import { useSignalColor } from '../../../theme/signal-color.ts';
 import { IconButton } from '../../../widgets/control/Button.tsx';
 import { Switch } from '../../../widgets/control/Switch.tsx';
 import { DecorationListItem, SelectedDecorationListItem } from '../../../widgets/list/DecorationListItem.tsx';
@@ -27,9 +26,9 @@ interface RuleItemProps extends RuleCheck {
   onEdit: () => void;
 }
 
+/** Stands in a `RuleList`, which knows the colours. */
 export function RuleItem({ rule, isSelected, isSelecting, onSelected, onEdit, ...check }: RuleItemProps) {
   const kind = kindOfTarget(rule, check);
-  const colors = { direct: useSignalColor('green'), reject: useSignalColor('orange') };
   const { ruleAction } = rule;
   const target = ruleAction === 'SUB_RULE' ? rule.subRule : rule.ruleTarget;
   const content = (ruleAction === 'RULE_SET' ? rule.ruleProvider : rule.content) ?? '';
@@ -50,11 +49,7 @@ export function RuleItem({ rule, isSelected, isSelecting, onSelected, onEdit, ..
           </span>
           {kind === 'invalid' && <ProblemButton rule={rule} />}
           {target !== null && (
-            <span
-              className={css.target}
-              data-kind={kind}
-              style={kind === 'direct' || kind === 'reject' ? { color: colors[kind] } : undefined}
-            >
+            <span className={css.target} data-kind={kind}>
               {target}
             </span>
           )}

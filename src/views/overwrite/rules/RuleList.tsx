@@ -2,6 +2,7 @@
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
 import type { Rule } from '../../../models/rule.ts';
 import { showMessage } from '../../../navigation/messages.ts';
+import { useSignalColor } from '../../../theme/signal-color.ts';
 import { ReorderList } from '../../../widgets/list/ReorderList.tsx';
 import { SelectionActions, type Selection } from '../../../widgets/list/selection.tsx';
 import { RuleItem, type RuleCheck } from './RuleItem.tsx';
@@ -19,8 +20,10 @@ interface RuleListProps extends RuleCheck {
 const idOf = ({ id }: Rule) => id;
 
 export function RuleList({ rules, selection, onEdit, onReorder, ...check }: RuleListProps) {
+  // Here and not in each row, as they take a while to compute.
+  const colors = { '--direct': useSignalColor('green'), '--reject': useSignalColor('orange') };
   return (
-    <div className={css.list}>
+    <div className={css.list} style={colors}>
       <ReorderList
         items={rules}
         keyOf={idOf}

@@ -1,0 +1,208 @@
+/** One WebSocket to the host: opened by the first call, and by a page again when the host is back. */
+import { decode, encode } from './codec.ts';
+import {
+  BridgeError,
+  calls,
+  onlyAsks,
+  replacedCode,
+  type BridgeErrorCode,
+  type CallName,
+  type EventName,
+  type HostFacts,
+} from './contract.ts';
+
+/** What the bridge needs of a WebSocket class: the browser's own, or the one that tests in Node hand over. */
+export type SocketClass = new (
+  address: string,
+) => Pick<WebSocket, 'binaryType' | 'send' | 'close' | 'onopen' | 'onmessage' | 'onclose'>;
+
+export interface HostAddress {
+  /** Origin of the host, for example http://127.0.0.1:7447. */
+  address: string;
+  facts: HostFacts;
+}
+
+/** Replaced: another page has taken over, and this one no longer connects by itself. */
+export type ConnectionState = 'connecting' | 'connected' | 'replaced';
+
+interface Waiting {
+  name: CallName;
+  message: { args: unknown[] };
+  /** False while there is no connection. */
+  isSent: boolean;
+  done(value: unknown): void;
+  failed(error: Error): void;
+  part?(value: unknown): void;
+}
+
+/** A page connects again when the host is back; workers and tests end with theirs. */
+const isPage = typeof document !== 'undefined';
+
+export class HostConnection {
+  readonly #socketClass: SocketClass;
+  #host: HostAddress;
+  #socket: InstanceType<SocketClass> | null = null;
+  #state: ConnectionState = 'connecting';
+  #lastId = 0;
+  readonly #waiting = new Map<number, Waiting>();
+  readonly #listeners = new Map<string, Set<(data: never) => void>>();
+  readonly #watchers = new Set<(state: ConnectionState) => void>();
+
+  constructor(host: HostAddress, socketClass: SocketClass) {
+    this.#host = host;
+    this.#socketClass = socketClass;
+  }
+
+  get facts(): HostFacts {
+    return this.#host.facts;
+  }
+
+  get host(): HostAddress {
+    return this.#host;
+  }
+
+  get isConnected(): boolean {
+    return this.#state === 'connected';
+  }
+
+  call(name: CallName, args: unknown[], signal?: AbortSignal, part?: (value: unknown) => void) {
+    const id = ++this.#lastId;
+    const answer = new Promise<unknown>((resolve, reject) => {
+      if (signal?.aborted) throw cancelled();
+      const cancel = () => {
+        this.#waiting.delete(id);
+        this.#post({ id, cancel: true });
+        reject(cancelled());
+      };
+      const settle =
+        <T>(end: (value: T) => void) =>
+        (value: T) => {
+          signal?.removeEventListener('abort', cancel);
+          end(value);
+        };
+      const kinds = calls[name].args;
+      const message = {
+        id,
+        call: name,
+        args: args.map((value, i) => (value === null ? null : kinds[i]!.write(value as never))),
+      };
+      const isSent = this.isConnected;
+      const ends = { done: settle(resolve), failed: settle(reject), ...(part && { part }) };
+      this.#waiting.set(id, { name, message, isSent, ...ends });
+      signal?.addEventListener('abort', cancel);
+      this.#post(message);
+      this.open();
+    });
+    return { id, answer };
+  }
+
+  /** Tells the host that a part of a streamed answer has been read. */
+  more(id: number): void {
+    this.#post({ id, more: 1 });
+  }
+
+  on(event: string, heard: (data: never) => void): () => void {
+    const all = this.#listeners.get(event) ?? new Set();
+    this.#listeners.set(event, all.add(heard));
+    this.open();
+    return () => void all.delete(heard);
+  }
+
+  watch(heard: (state: ConnectionState) => void): () => void {
+    this.#watchers.add(heard);
+    heard(this.#state);
+    return () => void this.#watchers.delete(heard);
+  }
+
+  open(): void {
+    if (this.#socket || this.#state === 'replaced') return;
+    const { address, facts } = this.#host;
+    // Only a page hears events; the workers' connections are opened beside it.
+    const wantsEvents = !('WorkerGlobalScope' in globalThis);
+    const url = `${address.replace('http', 'ws')}/bridge?token=${facts.token}${wantsEvents ? '&events' : ''}`;
+    const socket = new this.#socketClass(url);
+    this.#socket = socket;
+    socket.binaryType = 'arraybuffer';
+    socket.onopen = () => {
+      this.#setState('connected');
+      for (const call of this.#waiting.values()) {
+        if (!call.isSent) this.#post(call.message);
+        call.isSent = true;
+      }
+    };
+    socket.onmessage = ({ data }: { data: string | ArrayBuffer }) =>
+      this.#receive(decode(typeof data === 'string' ? data : new Uint8Array(data)) as Incoming);
+    socket.onclose = ({ code }) => {
+      this.#socket = null;
+      for (const [id, call] of this.#waiting) {
+        if (!call.isSent) continue;
+        call.isSent = !(isPage && onlyAsks(call.name, call.message.args));
+        if (!call.isSent) continue;
+        this.#waiting.delete(id);
+        call.failed(new BridgeError('lost', 'The connection to the phone was lost'));
+      }
+      if (this.#state !== 'replaced') this.#setState(code === replacedCode ? 'replaced' : 'connecting');
+      if (this.#state === 'connecting' && isPage) void this.#findHost();
+    };
+  }
+
+  /** For good: calls under way are never answered, as after the page itself is closed. */
+  close(): void {
+    this.#state = 'replaced';
+    this.#waiting.clear();
+    this.#socket?.close();
+  }
+
+  /** A host that was started again has a new secret. */
+  async #findHost(): Promise<void> {
+    for (;;) {
+      try {
+        this.#host = await findHost(this.#host.address);
+        this.open();
+        return;
+      } catch {
+        await new Promise((resolve) => setTimeout(resolve, 500));
+      }
+    }
+  }
+
+  #post(message: object): void {
+    if (this.#state === 'connected') this.#socket?.send(encode(message));
+  }
+
+  #receive(message: Incoming): void {
+    if ('event' in message) {
+      for (const heard of this.#listeners.get(message.event) ?? []) heard(message.data as never);
+      return;
+    }
+    const call = this.#waiting.get(message.id);
+    if (!call) return;
+    if ('part' in message) {
+      call.part?.(message.part);
+      return;
+    }
+    this.#waiting.delete(message.id);
+    if ('error' in message) call.failed(new BridgeError(message.error.code, message.error.message));
+    else call.done(message.ok);
+  }
+
+  #setState(state: ConnectionState): void {
+    if (state === this.#state) return;
+    this.#state = state;
+    for (const heard of this.#watchers) heard(state);
+  }
+}
+
+type Incoming =
+  | { event: EventName; data: unknown }
+  | { id: number; part: unknown }
+  | { id: number; ok: unknown }
+  | { id: number; error: { code: BridgeErrorCode; message: string } };
+
+const cancelled = () => new BridgeError('cancelled', 'Cancelled');
+
+/** Asks a host what it is. Browsers let only its own page read the answer. */
+export async function findHost(address: string): Promise<HostAddress> {
+  const answer = await fetch(`${address}/facts.json`, { cache: 'no-store' });
+  return { address, facts: (await answer.json()) as HostFacts };
+}
