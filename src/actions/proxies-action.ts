@@ -23,7 +23,7 @@ import { changeCurrentProfile } from './change-current-profile.ts';
 
 class ProxiesAction extends Action {
   readonly #reload = debouncer();
-  readonly #change = debouncer();
+  readonly #changes = new Map<string, ReturnType<typeof debouncer>>();
   readonly #results: Delay[] = [];
 
   async updateGroups(): Promise<void> {
@@ -55,8 +55,11 @@ class ProxiesAction extends Action {
     );
   }
 
+  /** Each group waits by itself, so that a pick in one does not replace that in another. */
   changeProxyDebounce(group: string, proxy: string): void {
-    this.#change.call(async () => {
+    const change = this.#changes.get(group) ?? debouncer();
+    this.#changes.set(group, change);
+    change.call(async () => {
       await this.changeProxy(group, proxy);
       this.updateGroupsDebounce();
     });
@@ -70,12 +73,15 @@ class ProxiesAction extends Action {
     this.set(CheckIpNum.add);
   }
 
-  /** Tests the proxies that the given ones, perhaps groups, lead to. */
+  /** Tests the proxies that the given ones, perhaps groups, lead to. An error counts as a time-out. */
   async proxyDelayTest(names: readonly string[], testUrl: string | null): Promise<void> {
     const tested = names.map((name) => this.#testedProxy(name, testUrl)).filter(({ name }) => name !== '');
     this.set(DelayDataSource.setDelay, ...tested.map((proxy) => Delay({ ...proxy, value: 0 })));
     await Promise.all(
-      tested.map(async ({ name, url }) => this.setDelay(await coreController.getDelay(url, name))),
+      tested.map(async ({ name, url }) => {
+        const failed = () => Delay({ name, url, value: -1 });
+        this.setDelay(await coreController.getDelay(url, name).catch(failed));
+      }),
     );
   }
 

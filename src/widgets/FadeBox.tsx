@@ -1,5 +1,5 @@
 /** Lets new content take the place of old. Content is new when its `id` is. */
-import { useLayoutEffect, useRef, type ReactNode } from 'react';
+import { useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react';
 import { animate, curves, prefersReducedMotion } from '../theme/motion.ts';
 import css from './FadeBox.module.css';
 
@@ -29,16 +29,28 @@ interface FadeBoxProps {
 }
 
 export function FadeBox({ id, kind = 'fade', align = 'center', children }: FadeBoxProps) {
+  const isShown = useRef(false);
+  // Runs before that of the content, which need not leave slowly when the whole box goes.
+  useLayoutEffect(() => {
+    isShown.current = true;
+    return () => void (isShown.current = false);
+  }, []);
   return (
     <span className={css.box} data-align={align}>
-      <Content key={String(id)} kind={kind}>
+      <Content key={String(id)} kind={kind} isBoxShown={isShown}>
         {children}
       </Content>
     </span>
   );
 }
 
-function Content({ kind, children }: { kind: keyof typeof kinds; children: ReactNode }) {
+interface ContentProps {
+  kind: keyof typeof kinds;
+  isBoxShown: RefObject<boolean>;
+  children: ReactNode;
+}
+
+function Content({ kind, isBoxShown, children }: ContentProps) {
   const content = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
     const element = content.current!;
@@ -47,7 +59,7 @@ function Content({ kind, children }: { kind: keyof typeof kinds; children: React
     const isReplacing = box.childElementCount > 1;
     if (isReplacing) void animate(element, frames, { duration: 300, easing: enter });
     return () => {
-      if (prefersReducedMotion()) return;
+      if (!isBoxShown.current || prefersReducedMotion()) return;
       // React takes the old content away at once, so a copy of it leaves.
       const copy = element.cloneNode(true) as HTMLElement;
       copy.inert = true;
@@ -57,6 +69,6 @@ function Content({ kind, children }: { kind: keyof typeof kinds; children: React
       const direction = kind === 'through' ? 'normal' : 'reverse';
       void animate(copy, away, { duration: 300, easing: leave, direction }).then(() => copy.remove());
     };
-  }, [kind]);
+  }, [kind, isBoxShown]);
   return <span ref={content}>{children}</span>;
 }
