@@ -15,7 +15,12 @@ export async function pageFigures(): Promise<Figure[]> {
     const context = await newContext();
     const times: Record<'app' | 'empty', number[]> = { app: [], empty: [] };
     for (let run = 0; run < 15; run++) {
-      times.empty.push(await open(process.env.COLD ? await newContext() : context, `${phone.address}/bench/empty-page/index.html`));
+      times.empty.push(
+        await open(
+          process.env.COLD ? await newContext() : context,
+          `${phone.address}/bench/empty-page/index.html`,
+        ),
+      );
       times.app.push(await open(process.env.COLD ? await newContext() : context, phone.address));
     }
     console.log(times);

@@ -102,7 +102,13 @@ async function busyTime(session: CDPSession): Promise<number> {
   return metrics.find(({ name }) => name === 'TaskDuration')!.value;
 }
 
+/** The least of some moments: what a list still draws is let go soon after. */
 async function memoryOf(session: CDPSession): Promise<number> {
-  await session.send('HeapProfiler.collectGarbage');
-  return (await session.send('Runtime.getHeapUsage')).usedSize;
+  const sizes: number[] = [];
+  for (let moment = 0; moment < 5; moment++) {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    await session.send('HeapProfiler.collectGarbage');
+    sizes.push((await session.send('Runtime.getHeapUsage')).usedSize);
+  }
+  return Math.min(...sizes);
 }
