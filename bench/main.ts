@@ -12,6 +12,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   traffic: async () => (await import('./traffic.ts')).trafficFigures(),
   start: async () => (await import('./start-command.ts')).startFigures(),
   proxies: async () => (await import('./proxies.ts')).proxiesFigures(),
+  overwrite: async () => (await import('./overwrite.ts')).overwriteFigures(),
   models: async () => (await import('./models.ts')).modelFigures(),
 };
 

@@ -1,21 +1,29 @@
 /** A profile of 5000 proxies and 20,000 rules under override, in the real page. */
 import type { Page } from 'playwright-core';
 import { closeBrowser, openPage } from '../e2e/open-page.ts';
-import type { Figure } from './figure.ts';
+import { median, type Figure } from './figure.ts';
 import { largeProfile } from './large-profile.ts';
 import { startPreparedPhone } from './prepared-phone.ts';
 
 export async function overwriteFigures(): Promise<Figure[]> {
-  const phone = await startPreparedPhone(JSON.stringify(largeProfile()));
+  const content = JSON.stringify(largeProfile());
+  const runs = [await measure(content), await measure(content), await measure(content)];
+  return Object.keys(steps).map((name, index) => ({
+    name: `20,000 rules ${name}: longest frame in ms`,
+    value: median(runs.map((frames) => frames[index]!)),
+    bound: 100,
+  }));
+}
+
+/** Answers the longest frame of each step. */
+async function measure(content: string): Promise<number[]> {
+  const phone = await startPreparedPhone(content);
   try {
     const page = await openPage(phone.address);
     await waitUntilReady(page);
-    const figures: Figure[] = [];
-    for (const [name, step] of Object.entries(steps)) {
-      const value = await longestFrame(page, () => step(page));
-      figures.push({ name: `20,000 rules ${name}: longest frame in ms`, value, bound: 100 });
-    }
-    return figures;
+    const frames: number[] = [];
+    for (const step of Object.values(steps)) frames.push(await longestFrame(page, () => step(page)));
+    return frames;
   } finally {
     await closeBrowser();
     await phone.stop();

@@ -21,17 +21,20 @@ async function start(folder: string): Promise<number> {
   const command = spawn('npm', ['start', '--', '--home', folder, '--port', '0'], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  const ended = new Promise((resolve) => command.once('exit', resolve));
+  // With the last program that writes to it, so the next start finds the folder free.
+  const closed = new Promise((resolve) => command.once('close', resolve));
   let output = '';
-  for await (const data of command.stdout) {
-    output += String(data);
-    const address = /runs at (\S+)/.exec(output)?.[1];
-    if (!address) continue;
-    await (await fetch(address)).text();
-    break;
-  }
+  const address = await new Promise<string>((found, failed) => {
+    command.stdout.on('data', (data) => {
+      output += String(data);
+      const match = /runs at (\S+)/.exec(output);
+      if (match) found(match[1]!);
+    });
+    command.once('exit', () => failed(new Error(`npm start has ended:\n${output}`)));
+  });
+  await (await fetch(address)).text();
   const seconds = (performance.now() - begin) / 1000;
   command.kill();
-  await ended;
+  await closed;
   return seconds;
 }

@@ -9,7 +9,7 @@
  */
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './browser.mjs';
@@ -140,11 +140,12 @@ async function withOwnBuild(needsPage, work) {
 const commands = {
   async start() {
     if (await worst([buildHost(), buildPage()])) return 1;
-    return run('dist/host/main.js', args);
+    return run(`${process.env.LUMVANE_DIST ?? 'dist'}/host/main.js`, args);
   },
   test() {
     requireBrowser();
-    const needsPage = args.length === 0 || args.some((path) => path.includes('e2e'));
+    const pageTests = readdirSync('e2e').map((file) => `e2e/${file}`);
+    const needsPage = args.length === 0 || args.some((path) => pageTests.some((test) => test.includes(path)));
     return withOwnBuild(needsPage, (env) => {
       const tests = run('vitest', ['run', ...args], { env });
       if (args.length > 0) return tests;

@@ -14,3 +14,11 @@ test('long numbers keep their digits, texts that look like them stay texts', () 
   expect(parseJson(writeJson(value))).toEqual(value);
   expect(writeJson({ map: new Map([['a', 1n]]), set: new Set(['b']) })).toBe('{"map":{"a":1},"set":["b"]}');
 });
+
+test.each(['%s', ' %s', '[%s]', '[1, %s]', '{"a":%s}', '{"a": [\n-%s]}'])(
+  'the digits of a long number are kept wherever it stands: %j',
+  (form) => {
+    const source = form.replace('%s', '9007199254740993');
+    expect(writeJson(parseJson(source))).toBe(source.replaceAll(/\s/g, ''));
+  },
+);

@@ -8,8 +8,10 @@ const number = (digits: string): number | bigint => {
 };
 
 export function parseJson(source: string): unknown {
-  // Only a number of 16 digits or more can lose any, and the built-in parser is far faster.
-  return /\d{16}/.test(source) ? parse(source, undefined, number) : (JSON.parse(source) as unknown);
+  // Only a whole number of 16 digits or more can lose any, and the built-in parser is far faster.
+  return /(^|[[:,])\s*-?\d{16}/.test(source)
+    ? parse(source, undefined, number)
+    : (JSON.parse(source) as unknown);
 }
 
 /** Stands before a 64-bit number until its quotes are taken off. Nobody outside can know it and write it into a text. */

@@ -34,8 +34,8 @@ class OverwriteAction extends Action {
   async saveProxyGroup(profileId: bigint, group: ProxyGroup): Promise<boolean> {
     const texts = currentAppLocalizations();
     if (group.name === '') return refuse(texts.proxyGroupNameEmpty);
-    const isFree = await this.set(ProxyGroups.putGroup, profileId, withId(group));
-    return isFree || refuse(texts.proxyGroupNameDuplicate);
+    const outcome = await this.set(ProxyGroups.putGroup, profileId, withId(group));
+    return outcome === 'refused' ? refuse(texts.proxyGroupNameDuplicate) : outcome === 'written';
   }
 
   /** Addresses of icons that contain the text, those used last first. */

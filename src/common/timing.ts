@@ -45,6 +45,21 @@ export function throttler(window = usualWindow) {
   return { call, cancel };
 }
 
+/** Lets the screen be drawn before long work goes on. */
+export const pause = () => new Promise<void>((resolve) => setTimeout(resolve));
+
+const pieceSize = 4000;
+
+/** Converts a list of any length piece by piece, and lets the screen be drawn in between. */
+export async function mapInPieces<T, U>(items: readonly T[], convert: (item: T) => U): Promise<U[]> {
+  const converted: U[] = [];
+  for (let at = 0; at < items.length; at += pieceSize) {
+    if (at > 0) await pause();
+    for (const item of items.slice(at, at + pieceSize)) converted.push(convert(item));
+  }
+  return converted;
+}
+
 /** The answer, or what `onTimeout` gives when the answer takes longer than `limit`. */
 export async function withTimeout<T, U>(
   answer: Promise<T>,

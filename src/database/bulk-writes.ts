@@ -1,4 +1,5 @@
 /** Writes that replace whole sets of rows, all of them or none. */
+import { pause } from '../common/timing.ts';
 import type { MigrationData } from '../models/task-data.ts';
 import type { ProfileRuleLink } from '../models/overwrite.ts';
 import type { ProxyGroup } from '../models/profile-config.ts';
@@ -8,6 +9,7 @@ import { profilesDao } from './profiles-dao.ts';
 import { proxyGroupsDao } from './proxy-groups-dao.ts';
 import { linkRow, rulesDao } from './rules-dao.ts';
 import { isAmong, numbered, putAllAndPrune, upsert } from './rows.ts';
+import type { Change } from './sqlite-file.ts';
 import {
   profileRuleLinksTable,
   profilesTable,
@@ -71,13 +73,24 @@ function withoutOrphans({ profiles, rules, links, proxyGroups }: StoredData) {
   };
 }
 
-/** Gives a profile these groups and custom rules, in this order, in place of those it has. */
-export const setProfileCustomData = (
+/**
+ * Gives a profile these groups and custom rules, in this order, in place of those it has. Long lists are made ready in
+ * steps, between which the screen can be drawn.
+ */
+export async function setProfileCustomData(
   profileId: bigint,
   groups: readonly ProxyGroup[],
   rules: readonly Rule[],
-): Promise<void> =>
-  database().atomic([
+): Promise<void> {
+  const changes: Change[] = [];
+  for (const change of [
     ...proxyGroupsDao.replacing(profileId, groups),
     ...rulesDao.replacingCustomRules(profileId, rules),
-  ]);
+  ]) {
+    await pause();
+    const statement = change.toSQL();
+    changes.push({ toSQL: () => statement });
+  }
+  await pause();
+  await database().atomic(changes);
+}

@@ -8,7 +8,11 @@ import type { Change, SqliteFile } from './sqlite-file.ts';
 type Row<T extends SQLiteTable> = T['$inferInsert'];
 
 /** Writes rows; where the key is known already, they replace the stored ones. Columns that are not given are left. */
-export function upsert<T extends SQLiteTable>(table: T, rows: readonly Row<T>[]): Change {
+export const upsert = <T extends SQLiteTable>(table: T, rows: readonly Row<T>[]): Change => ({
+  toSQL: () => upsertStatement(table, rows),
+});
+
+function upsertStatement<T extends SQLiteTable>(table: T, rows: readonly Row<T>[]) {
   const first = rows[0] as Record<string, unknown> | undefined;
   const columns = Object.entries(getTableColumns(table) as Record<string, Column>).filter(
     ([field]) => !first || first[field] !== undefined,
@@ -30,7 +34,7 @@ export function upsert<T extends SQLiteTable>(table: T, rows: readonly Row<T>[])
     .map((name) => `${name} = excluded.${name}`)
     .join();
   const text = `${insert} ${source} on conflict (${key}) do update set ${replace}`;
-  return { toSQL: () => ({ sql: text, params: [JSON.stringify(values)] }) };
+  return { sql: text, params: [JSON.stringify(values)] };
 }
 
 /** Makes the table hold exactly these rows. */

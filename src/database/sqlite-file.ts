@@ -4,6 +4,7 @@ import { drizzle, type SqliteRemoteDatabase } from 'drizzle-orm/sqlite-proxy';
 import { bridge } from '../../bridge/client.ts';
 import { Statement } from '../../bridge/contract.ts';
 import { createTable, referringTables } from './create-table.ts';
+import { pause } from '../common/timing.ts';
 import { LiveQueries } from './live-queries.ts';
 
 /** Runs statements as one transaction and answers the rows of each. */
@@ -40,6 +41,9 @@ export interface SqliteFile extends Mapper {
   close(): Promise<void>;
 }
 
+/** From here on, reading them is done in steps between which the screen can be drawn. */
+const manyRows = 2000;
+
 /** Nothing is opened before the first statement. */
 export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
   const live = new LiveQueries((table) => referringTables(schema.tables, table));
@@ -62,11 +66,20 @@ export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
 
   const mapper = drizzle(async (text, values) => {
     const [rows = []] = await send(Statement({ sql: text, values }));
+    if (rows.length > manyRows) await pause();
     return { rows };
   });
   return Object.assign(mapper, {
     query<Row, T>(select: Change & PromiseLike<Row[]>, convert: (rows: Row[]) => T): StoredQuery<T> {
-      const read = async () => select.then(convert, (error: Error) => Promise.reject(error.cause ?? error));
+      const read = async () => {
+        const rows = await select.then(
+          (found) => found,
+          (error: Error) => Promise.reject(error.cause ?? error),
+        );
+        const answer = convert(rows);
+        if (rows.length > manyRows) await pause();
+        return answer;
+      };
       return {
         // oxlint-disable-next-line unicorn/no-thenable -- a query is awaited, as the mapper's own are
         then: (done, failed) => read().then(done, failed),

@@ -1,21 +1,31 @@
-/** What a profile's overwrite may refer to, whether it does so rightly, and the rule or group that is being edited. */
+/** What a profile's overwrite may refer to, and whether it does so rightly. */
 import { atomFamily, atomTree } from 'jotai-family';
-import { derived, holder, loaded } from '../common/atoms.ts';
+import { list, text } from '../../values/record.ts';
+import { derived, loaded } from '../common/atoms.ts';
+import { mapInPieces } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
 import { BraskConfig, CustomOverwriteDate, type ProxyGroup } from '../models/profile-config.ts';
 import { GroupType } from '../models/proxies.ts';
-import { RuleTarget, type Rule } from '../models/rule.ts';
+import { fromRuleText } from '../models/rule-line.ts';
+import { RuleTarget } from '../models/rule.ts';
 import { proxyGroupsProvider } from './database/proxy-groups.ts';
 
 /** A profile's own configuration, as the core reads it. */
 export const braskConfigProvider = atomFamily((profileId: bigint) =>
   loaded(async () => {
-    const config = BraskConfig.read(await coreController.getConfig(profileId));
+    const { rules: lines, ...others } = await coreController.getConfig(profileId);
+    const config = BraskConfig.read(others);
+    const rules = await mapInPieces(
+      list(text)
+        .or([])
+        .read(lines ?? []),
+      (line) => fromRuleText(line),
+    );
     const types = [
       ...config.proxies.map(({ name, type }) => [name, type] as const),
       ...config.proxyGroups.map(({ name, type }) => [name, String(GroupType.wire[type])] as const),
     ];
-    return { ...config, proxyTypeMap: new Map<string, string>(types) };
+    return { ...config, rules, proxyTypeMap: new Map<string, string>(types) };
   }),
 );
 
@@ -60,7 +70,3 @@ export const customOverwriteGroupIsValidProvider = validity(
   ({ proxies, use }: ProxyGroup, { ruleTargets, proxyProviders }) =>
     areAmong(proxies, ruleTargets) && areAmong(use, proxyProviders),
 );
-
-/** Each editor opens inside a scope that gives them the item it edits. */
-export const ruleProvider = holder<Rule>(new Error('Initialization RuleProvider error'));
-export const proxyGroupProvider = holder<ProxyGroup>(new Error('Initialization proxyGroupProvider error'));

@@ -43,7 +43,7 @@ test('a new name reaches members and custom rules of the same profile, whatever 
   await rulesDao.putRule(rules(5n)[0]!, { profileId: here, scene: 'added' });
 
   const [changed] = await proxyGroupsDao.groups(here);
-  expect(await store.set(ProxyGroups.putGroup, here, { ...changed!, name: 'HK' })).toBe(true);
+  expect(await store.set(ProxyGroups.putGroup, here, { ...changed!, name: 'HK' })).toBe('written');
   expect((await proxyGroupsDao.groups(here)).map(({ name, proxies }) => [name, proxies])).toEqual([
     ['HK', null],
     ['All', ['HK', `${oldName}0`]],
@@ -57,9 +57,9 @@ test('a new name reaches members and custom rules of the same profile, whatever 
 test('a name stands for one group, also after a change', async () => {
   await store.set(ProxyGroups.putGroup, here, group('A'));
   await store.set(ProxyGroups.putGroup, here, group('B'));
-  expect(await store.set(ProxyGroups.putGroup, here, group('A'))).toBe(false);
+  expect(await store.set(ProxyGroups.putGroup, here, group('A'))).toBe('refused');
   const [first] = await proxyGroupsDao.groups(here);
-  expect(await store.set(ProxyGroups.putGroup, here, { ...first!, name: 'B' })).toBe(false);
+  expect(await store.set(ProxyGroups.putGroup, here, { ...first!, name: 'B' })).toBe('refused');
   expect(await names()).toEqual(['A', 'B']);
   await store.set(ProxyGroups.deleteGroups, here, 'A');
   expect(await names()).toEqual(['B']);

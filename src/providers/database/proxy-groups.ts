@@ -4,7 +4,7 @@ import { atomFamily } from 'jotai-family';
 import { iconRecordsDao } from '../../database/icon-records-dao.ts';
 import { proxyGroupsDao } from '../../database/proxy-groups-dao.ts';
 import type { ProxyGroup } from '../../models/profile-config.ts';
-import { moveWithKey, storedList, storedValue, writeThrough } from './stored-list.ts';
+import { moveWithKey, storedList, storedValue, writeThrough, type ChangeOutcome } from './stored-list.ts';
 
 /** By profile. */
 export const proxyGroupsProvider = atomFamily((id: bigint) => storedList(() => proxyGroupsDao.groups(id)));
@@ -33,11 +33,11 @@ const withMemberRenamed = (group: ProxyGroup, oldName: string, name: string): Pr
     : group;
 
 export const ProxyGroups = {
-  /** Adds or changes a group. False, and nothing done, when another group of the profile has its name. */
-  putGroup: atom(null, async (_get, set, profileId: bigint, group: ProxyGroup): Promise<boolean> => {
+  /** Adds or changes a group. It is refused when another group of the profile has its name. */
+  putGroup: atom(null, async (_get, set, profileId: bigint, group: ProxyGroup): Promise<ChangeOutcome> => {
     const outcome = await set(put, profileId, group);
     if (outcome === 'written' && group.icon) void iconRecordsDao.touchIcon(group.icon);
-    return outcome !== 'refused';
+    return outcome;
   }),
 
   deleteGroups: writeThrough(proxyGroupsProvider, (groups, profileId: bigint, name: string) => ({
