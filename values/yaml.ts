@@ -63,40 +63,59 @@ export function readYaml(source: string): unknown {
 
 /** Block style with two blanks of indentation, texts always in quotes, a line feed at the end. */
 export function writeYaml(value: unknown): string {
-  const lines: string[] = [];
-  writeBlock(value, '', '', lines);
-  return lines.join('\n') + '\n';
+  const writer = new Writer();
+  writer.write(value, '', '');
+  return writer.lines.join('\n') + '\n';
 }
 
-/** Writes a value behind `lead`, the text that its first line begins with. */
-function writeBlock(value: unknown, lead: string, indent: string, lines: string[]): void {
-  const plain = jsonOf(value);
-  if (Array.isArray(plain) && plain.length > 0) {
-    if (lead.endsWith(':')) lines.push(lead);
-    const first = lead && !lead.endsWith(':') ? `${lead} ` : indent;
-    for (const [index, item] of plain.entries())
-      writeBlock(item, `${index === 0 ? first : indent}-`, `${indent}  `, lines);
-    return;
-  }
-  if (typeof plain === 'object' && plain !== null && !Array.isArray(plain)) {
-    const entries = Object.entries(plain).filter(([, part]) => part !== undefined);
-    if (entries.length > 0) {
-      if (lead.endsWith(':')) lines.push(lead);
-      const first = lead && !lead.endsWith(':') ? `${lead} ` : indent;
-      for (const [index, [key, part]] of entries.entries())
-        writeBlock(part, `${index === 0 ? first : indent}${keyText(key)}:`, `${indent}  `, lines);
-      return;
+class Writer {
+  readonly lines: string[] = [];
+  /** The same few keys stand in thousands of maps. */
+  readonly #keys = new Map<string, string>();
+
+  /** Writes a value behind `lead`, the text that its first line begins with: a key, or the hyphens of lists. */
+  write(value: unknown, lead: string, indent: string): void {
+    if (typeof value === 'string') return this.#writeText(value, lead, indent);
+    const plain = jsonOf(value);
+    if (typeof plain !== 'object' || plain === null) return this.#writeLine(lead, textOf(plain ?? null));
+    const isList = Array.isArray(plain);
+    const parts = isList ? plain : Object.entries(plain).filter(([, part]) => part !== undefined);
+    if (parts.length === 0) return this.#writeLine(lead, isList ? '[]' : '{}');
+
+    // Behind a key the parts begin on a line of their own, behind a hyphen on the same.
+    const isBehindKey = lead.endsWith(':');
+    if (isBehindKey) this.lines.push(lead);
+    let start = lead && !isBehindKey ? `${lead} ` : indent;
+    const inner = `${indent}  `;
+    for (const part of parts) {
+      if (isList) this.write(part, `${start}-`, inner);
+      else
+        this.write(
+          (part as [string, unknown])[1],
+          `${start}${this.#key((part as [string, unknown])[0])}:`,
+          inner,
+        );
+      start = indent;
     }
   }
-  const start = lead ? `${lead} ` : '';
-  if (typeof plain === 'string' && isLiteral(plain)) {
-    const ends = plain.endsWith('\n');
-    lines.push(start + (ends ? '|' : '|-'));
-    const body = (ends ? plain.slice(0, -1) : plain).split('\n');
-    for (const line of body) lines.push(line && (indent || '  ') + line);
-    return;
+
+  #writeLine(lead: string, text: string): void {
+    this.lines.push(lead ? `${lead} ${text}` : text);
   }
-  lines.push(start + scalarText(plain));
+
+  #writeText(text: string, lead: string, indent: string): void {
+    if (!isLiteral(text)) return this.#writeLine(lead, quoted(text));
+    const hasEnd = text.endsWith('\n');
+    this.#writeLine(lead, hasEnd ? '|' : '|-');
+    for (const line of (hasEnd ? text.slice(0, -1) : text).split('\n'))
+      this.lines.push(line && (indent || '  ') + line);
+  }
+
+  #key(name: string): string {
+    let text = this.#keys.get(name);
+    if (text === undefined) this.#keys.set(name, (text = keyText(name)));
+    return text;
+  }
 }
 
 /** Whether a text of several lines comes back unchanged from a literal block. */
@@ -115,12 +134,6 @@ function quoted(text: string): string {
     /[\u007f-\u009f\u2028\u2029\ufeff\ufffe\uffff]/g,
     (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
   );
-}
-
-function scalarText(value: unknown): string {
-  if (typeof value === 'string') return quoted(value);
-  if (typeof value === 'object' && value !== null) return Array.isArray(value) ? '[]' : '{}';
-  return textOf(value ?? null);
 }
 
 /** Keys that other readers would take for something else, or not read at all. */

@@ -1,5 +1,5 @@
 /** Lets new content take the place of old. Content is new when its `id` is. */
-import { useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react';
+import { useCallback, useLayoutEffect, useRef, type ReactNode } from 'react';
 import { animate, curves, prefersReducedMotion } from '../theme/motion.ts';
 import css from './FadeBox.module.css';
 
@@ -30,6 +30,7 @@ interface FadeBoxProps {
 
 export function FadeBox({ id, kind = 'fade', align = 'center', children }: FadeBoxProps) {
   const isShown = useRef(false);
+  const isBoxShown = useCallback(() => isShown.current, []);
   // Runs before that of the content, which need not leave slowly when the whole box goes.
   useLayoutEffect(() => {
     isShown.current = true;
@@ -37,7 +38,7 @@ export function FadeBox({ id, kind = 'fade', align = 'center', children }: FadeB
   }, []);
   return (
     <span className={css.box} data-align={align}>
-      <Content key={String(id)} kind={kind} isBoxShown={isShown}>
+      <Content key={String(id)} kind={kind} isBoxShown={isBoxShown}>
         {children}
       </Content>
     </span>
@@ -46,7 +47,7 @@ export function FadeBox({ id, kind = 'fade', align = 'center', children }: FadeB
 
 interface ContentProps {
   kind: keyof typeof kinds;
-  isBoxShown: RefObject<boolean>;
+  isBoxShown: () => boolean;
   children: ReactNode;
 }
 
@@ -59,7 +60,7 @@ function Content({ kind, isBoxShown, children }: ContentProps) {
     const isReplacing = box.childElementCount > 1;
     if (isReplacing) void animate(element, frames, { duration: 300, easing: enter });
     return () => {
-      if (!isBoxShown.current || prefersReducedMotion()) return;
+      if (!isBoxShown() || prefersReducedMotion()) return;
       // React takes the old content away at once, so a copy of it leaves.
       const copy = element.cloneNode(true) as HTMLElement;
       copy.inert = true;
