@@ -67,10 +67,6 @@ export const updatingProviderKey = (name: string): string => `provider_${name}`;
 export const Delay = record('Delay', { name: text, url: text, value: int.or(null) });
 export type Delay = Of<typeof Delay>;
 
-/** The delay to show for a proxy, 0 when there is none. */
-export const DelayState = record('DelayState', { delay: int, group: bool });
-export type DelayState = Of<typeof DelayState>;
-
 /** The proxy that is reached through the picks of groups, with the test address of the last group passed. */
 export const SelectedProxyState = record('SelectedProxyState', {
   proxyName: text,

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { fromRuleText, ruleLine } from './rule-line.ts';
-import { Rule, RuleAction, withOrderKey, type Rule as RuleType } from './rule.ts';
+import { Rule, RuleAction, type Rule as RuleType } from './rule.ts';
 
 test.each<[string, Partial<RuleType>]>([
   ['', { ruleAction: 'DOMAIN', content: null, ruleTarget: 'DIRECT' }],
@@ -48,11 +48,4 @@ test('an absent part is an empty text; flags are written only where the core kno
   expect(ruleLine(Rule({ id: 1n, ruleAction: 'IP_ASN', content: '1', ruleTarget: 'A', ...flags }))).toBe(
     'IP-ASN,1,A,src,no-resolve',
   );
-});
-
-test('only a rule without a place gets one before the first', () => {
-  const rule = Rule({ id: 1n, ruleAction: 'MATCH' });
-  expect(withOrderKey(rule, null).order).toBe('a0');
-  expect(String(withOrderKey({ ...rule, order: '' }, 'a0').order) < 'a0').toBe(true);
-  expect(withOrderKey({ ...rule, order: 'b00' }, 'a0').order).toBe('b00');
 });

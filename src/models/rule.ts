@@ -1,6 +1,5 @@
 /** A routing rule and its types. */
 import { bool, choice, int64, record, text, type Of } from '../../values/record.ts';
-import { keyBetween } from '../common/order-keys.ts';
 
 export const RuleAction = choice('RuleAction', [
   'DOMAIN',
@@ -60,7 +59,3 @@ export const Rule = record('Rule', {
   order: text.or(null),
 });
 export type Rule = Of<typeof Rule>;
-
-/** A rule without a place gets one before the first of its list. */
-export const withOrderKey = (rule: Rule, first: string | null): Rule =>
-  rule.order ? rule : { ...rule, order: keyBetween(null, first) };

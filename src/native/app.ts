@@ -3,7 +3,6 @@ import { bridge, perHost } from '../../bridge/client.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { list, text } from '../../values/record.ts';
 import { Package } from '../models/access-control.ts';
-import type { TrackerInfo } from '../models/connections.ts';
 
 const invoke = (method: string, argument?: unknown) =>
   bridge.invoke('com.tarnwell.brask/app', method, argument);
@@ -54,6 +53,3 @@ async function loadIcon(packageName: string): Promise<string | null> {
   const characters = Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
   return `data:${type};base64,${btoa(characters)}`;
 }
-
-/** The icon of the app that owns a connection. */
-export const packageIconOf = ({ metadata }: TrackerInfo) => app.getPackageIcon(metadata.process);

@@ -2,7 +2,7 @@
 import { derived, holder } from '../common/atoms.ts';
 import { clampTextScale } from '../theme/typography.ts';
 import { systemBrightnessProvider, type Brightness } from './device.ts';
-import { appSettingProvider, themeSettingProvider } from './settings.ts';
+import { themeSettingProvider } from './settings.ts';
 
 export type ViewMode = 'mobile' | 'laptop' | 'desktop';
 
@@ -27,8 +27,3 @@ export const textScaleProvider = derived((get) => {
   const { enable, scale } = get(themeSettingProvider).textScale;
   return clampTextScale(enable ? scale : 1);
 });
-
-export const dashboardStateProvider = derived((get) => ({
-  dashboardWidgets: get(appSettingProvider).dashboardWidgets,
-  contentWidth: get(contentWidthProvider),
-}));

@@ -2,7 +2,6 @@
 import { useEffect, useSyncExternalStore, type ReactNode } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { waitingMessages, type MessageOptions, type Question } from '../../navigation/messages.ts';
-import { rootNavigator } from '../../navigation/navigator.ts';
 import type { UpdatingMessage } from '../../navigation/messages.ts';
 import { Button } from '../control/Button.tsx';
 import { ListItem } from '../list/ListItem.tsx';
@@ -10,10 +9,6 @@ import { CommonDialog } from './CommonDialog.tsx';
 import { useDialogs } from './dialogs.tsx';
 import { useClose } from './InputDialog.tsx';
 import css from './MessageDialogs.module.css';
-
-/** Shows a dialog from code that is no component. Inside, `useRoute().close(value)` answers it. */
-export const showCommonDialog = <T,>(content: ReactNode, { isDismissible = true } = {}) =>
-  rootNavigator.push<T>({ surface: 'dialog', content, isDismissible });
 
 const { questions } = waitingMessages;
 
