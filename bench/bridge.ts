@@ -1,6 +1,7 @@
 /** The bridge against a bare WebSocket echo, both from Node. */
-import { WebSocket, WebSocketServer } from 'ws';
-import type { AddressInfo } from 'node:net';
+import { once } from 'node:events';
+import { Worker } from 'node:worker_threads';
+import { WebSocket } from 'ws';
 import { bridge } from '../bridge/client.ts';
 import { Statement } from '../bridge/contract.ts';
 import { connectHost } from '../e2e/start-host.ts';
@@ -36,15 +37,22 @@ export async function bridgeFigures(): Promise<Figure[]> {
   }
 }
 
-/** Answers come in order, so the oldest waiting call gets the next one. */
-async function startEcho() {
+/** Runs beside this thread, as the host does: each message has to wake the other side. */
+const echoServer = `
+  const { WebSocketServer } = require('ws');
+  const { parentPort } = require('node:worker_threads');
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 });
   server.on('connection', (socket) =>
-    socket.on('message', (data, isBinary) => socket.send(data, { binary: isBinary })),
-  );
-  await new Promise((resolve) => server.once('listening', resolve));
-  const socket = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
-  await new Promise((resolve) => socket.once('open', resolve));
+    socket.on('message', (data, isBinary) => socket.send(data, { binary: isBinary })));
+  server.once('listening', () => parentPort.postMessage(server.address().port));
+`;
+
+/** Answers come in order, so the oldest waiting call gets the next one. */
+async function startEcho() {
+  const server = new Worker(echoServer, { eval: true });
+  const [port] = (await once(server, 'message')) as [number];
+  const socket = new WebSocket(`ws://127.0.0.1:${port}`);
+  await once(socket, 'open');
   const waiting: (() => void)[] = [];
   // As the bridge hears its answers, and as a browser offers them.
   socket.onmessage = () => waiting.shift()?.();
@@ -56,7 +64,7 @@ async function startEcho() {
       }),
     close() {
       socket.close();
-      server.close();
+      void server.terminate();
     },
   };
 }

@@ -1,7 +1,7 @@
 /** The app as it is opened: how much it loads, and how long it takes until it can be used. */
 import { resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import type { BrowserContext, Page } from 'playwright-core';
+import type { BrowserContext } from 'playwright-core';
 import { build } from 'vite';
 import { closeBrowser, newContext } from '../e2e/open-page.ts';
 import { median, type Figure } from './figure.ts';
@@ -13,17 +13,15 @@ export async function pageFigures(): Promise<Figure[]> {
   try {
     const kilobytes = (await loadedScripts(phone.address)) / 1000;
     const context = await newContext();
-    const times: Record<'app' | 'empty', number[]> = { app: [], empty: [] };
-    for (let run = 0; run < 15; run++) {
-      times.empty.push(
-        await open(
-          process.env.COLD ? await newContext() : context,
-          `${phone.address}/bench/empty-page/index.html`,
-        ),
-      );
-      times.app.push(await open(process.env.COLD ? await newContext() : context, phone.address));
+    const times = { app: [] as number[], empty: [] as number[] };
+    // The first of each loads what the browser keeps.
+    for (let run = 0; run <= 15; run++) {
+      const empty = await open(context, `${phone.address}/bench/empty-page/index.html`);
+      const app = await open(context, phone.address);
+      if (run === 0) continue;
+      times.empty.push(empty);
+      times.app.push(app);
     }
-    console.log(times);
     return [
       { name: 'JavaScript that the home screen loads, gzipped: KB', value: kilobytes, bound: 200 },
       {
@@ -53,19 +51,22 @@ async function buildEmptyPage(): Promise<void> {
   });
 }
 
-const startButton = (page: Page) => page.getByLabel('Start', { exact: true });
-
+/** What the document loads until nothing more comes. Workers run beside it. */
 async function loadedScripts(address: string): Promise<number> {
   const page = await (await newContext()).newPage();
-  const sizes: Promise<number>[] = [];
-  page.on('response', (response) => {
-    if (response.url().endsWith('.js')) sizes.push(response.body().then((body) => gzipSync(body).length));
-  });
-  await page.goto(address);
-  await startButton(page).waitFor();
-  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  await page.goto(address, { waitUntil: 'networkidle' });
+  await page.getByLabel('Start', { exact: true }).waitFor();
+  const scripts = await page.evaluate(() =>
+    performance
+      .getEntriesByType('resource')
+      .map(({ name }) => name)
+      .filter((name) => /\/(?!worker)[^/]*\.js$/.test(name)),
+  );
   await page.close();
-  return total;
+  const sizes = await Promise.all(
+    [...new Set(scripts)].map(async (url) => gzipSync(await (await fetch(url)).text()).length),
+  );
+  return sizes.reduce((sum, size) => sum + size, 0);
 }
 
 /** Answers the milliseconds from the start of loading until a tap on the start button is answered. */

@@ -4,7 +4,12 @@ import { createRoot } from 'react-dom/client';
 
 function StartButton() {
   const [isOn, setOn] = useState(false);
-  return <button aria-label={isOn ? 'Stop' : 'Start'} onClick={() => setOn(!isOn)} />;
+  const label = isOn ? 'Stop' : 'Start';
+  return (
+    <button aria-label={label} onClick={() => setOn(!isOn)}>
+      {label}
+    </button>
+  );
 }
 
 createRoot(document.getElementById('root')!).render(<StartButton />);
