@@ -24,7 +24,12 @@ export default defineConfig({
   ...(process.env.LUMVANE_DIST && { cacheDir: `${dist}/cache` }),
   plugins: [react()],
   publicDir: 'assets',
-  build: { outDir: `${dist}/page`, target: 'es2023' },
+  build: {
+    outDir: `${dist}/page`,
+    target: 'es2023',
+    // What the first screen needs comes in one file instead of some sixty small ones.
+    rollupOptions: { output: { codeSplitting: { groups: [{ name: 'main', test: /src[\\/]main\.tsx$/ }] } } },
+  },
   worker: { format: 'es' },
   // Its .wasm file is found beside the module, which pre-bundling would move.
   optimizeDeps: { exclude: ['@jitl/quickjs-wasmfile-release-sync'] },

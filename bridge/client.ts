@@ -49,6 +49,10 @@ export const host = {
   get address(): HostAddress {
     return now().host;
   },
+  /** Calls connect by themselves; this only does it sooner. */
+  connect(): void {
+    now().open();
+  },
 };
 
 /** Made once for each host and kept as long as that host is in use. */

@@ -8,6 +8,7 @@ import { errorText, safeRun } from './actions/safe-run.ts';
 import { systemActionProvider } from './actions/system-action.ts';
 import { commonPrint } from './common/app-log.ts';
 import type { Store } from './common/atoms.ts';
+import { pause } from './common/timing.ts';
 import { currentAppLocalizations } from './l10n/localizations.ts';
 import { Log } from './models/log.ts';
 import { app } from './native/app.ts';
@@ -33,6 +34,8 @@ export function startApplication(store: Store): () => void {
 }
 
 async function run(store: Store, keep: (stop: () => void) => void): Promise<void> {
+  // The first frame is not kept waiting.
+  await pause();
   const profiles = store.get(profilesActionProvider);
   void profiles.autoUpdateProfiles();
   void autoCheckUpdate(store);

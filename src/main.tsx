@@ -1,4 +1,5 @@
 /** Start-up in order: the phone's notices, state, first screen; if a step fails, the error screen. */
+import '../bridge/connect.ts';
 import { Provider } from 'jotai';
 import { createRoot } from 'react-dom/client';
 import { bridge, host } from '../bridge/client.ts';

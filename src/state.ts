@@ -3,6 +3,7 @@ import { host } from '../bridge/client.ts';
 import { toMilliseconds } from '../values/time.ts';
 import { newStore, type Store } from './common/atoms.ts';
 import { service } from './core/service.ts';
+import { database } from './database/database.ts';
 import { profilesDao } from './database/profiles-dao.ts';
 import { appLocalizationsProvider, loadAppLocalizations } from './l10n/localizations.ts';
 import { versionProvider } from './providers/device.ts';
@@ -14,6 +15,10 @@ import { migrationIfNeeded } from './tasks/migration/migration.ts';
 export async function loadState(): Promise<Store> {
   const store = newStore();
   const running = service.runningSince();
+  // Takes as long as reading the settings. The first statement tells of a failure.
+  database()
+    .open()
+    .catch(() => {});
   const config = await migrationIfNeeded();
   const [profiles, texts, since] = await Promise.all([
     profilesDao.all(),

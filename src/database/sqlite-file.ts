@@ -37,6 +37,8 @@ export interface SqliteFile extends Mapper {
   query<Row, T>(select: Change & PromiseLike<Row[]>, convert: (rows: Row[]) => T): StoredQuery<T>;
   /** Makes all changes or, when one fails, none. */
   atomic(changes: readonly Change[]): Promise<void>;
+  /** The first statement does it too; this only does it sooner. */
+  open(): Promise<void>;
   /** Until the next statement, which opens it again. */
   close(): Promise<void>;
 }
@@ -93,6 +95,7 @@ export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
       });
       await send(...statements);
     },
+    open,
     async close() {
       opened = null;
       await bridge.call('sql.close', path);

@@ -11,6 +11,7 @@ import {
   SchemeTonalSpot,
   SchemeVibrant,
 } from '@material/material-color-utilities';
+import { readyColors } from './ready-colors.ts';
 
 const variants = {
   tonalSpot: SchemeTonalSpot,
@@ -70,11 +71,21 @@ export function schemeOf(seed: number, variant: Variant, isDark: boolean): Color
   const key = `${seed} ${variant} ${isDark}`;
   let scheme = computed.get(key);
   if (!scheme) {
-    const colors = new variants[variant](Hct.fromInt(seed), isDark, 0);
-    scheme = Object.fromEntries(roles.map((role) => [role, cssColor(colors[role])])) as ColorScheme;
+    scheme = readyScheme(key) ?? computeScheme(seed, variant, isDark);
     computed.set(key, scheme);
   }
   return scheme;
+}
+
+/** Takes longer than anything else that the first screen does. */
+export function computeScheme(seed: number, variant: Variant, isDark: boolean): ColorScheme {
+  const colors = new variants[variant](Hct.fromInt(seed), isDark, 0);
+  return Object.fromEntries(roles.map((role) => [role, cssColor(colors[role])])) as ColorScheme;
+}
+
+function readyScheme(key: string): ColorScheme | null {
+  const colors = readyColors.get(key)?.split(' ');
+  return colors ? (Object.fromEntries(roles.map((role, i) => [role, `#${colors[i]}`])) as ColorScheme) : null;
 }
 
 const cssColor = (argb: number) => `#${(argb & 0xffffff).toString(16).padStart(6, '0')}`;

@@ -12,9 +12,12 @@ type Settings = Readonly<Record<string, unknown>>;
 
 /** Fails when the stored settings cannot be read. */
 export async function migrationIfNeeded(): Promise<Config> {
-  if (await bridge.call('file.stat', appPath.restore))
+  const read = () => Promise.all([preferences.getVersion(), preferences.getConfigMap()]);
+  let [[version, settings], restore] = await Promise.all([read(), bridge.call('file.stat', appPath.restore)]);
+  if (restore) {
     await (await import('../backup/put-in-place.ts')).finishRestore();
-  const [version, settings] = await Promise.all([preferences.getVersion(), preferences.getConfigMap()]);
+    [version, settings] = await read();
+  }
   const stored = settings ? await load(settings, version) : Config();
   const config = await withDavPassword(stored);
   // A password in the document is one of an older app, and is moved at once.

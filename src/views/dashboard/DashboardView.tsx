@@ -3,10 +3,11 @@ import addIcon from '@material-design-icons/svg/outlined/add_circle.svg?raw';
 import editIcon from '@material-design-icons/svg/filled/edit.svg?raw';
 import saveIcon from '@material-design-icons/svg/filled/save.svg?raw';
 import { useAtomValue, useSetAtom } from 'jotai';
-import { lazy, startTransition, useMemo } from 'react';
+import { lazy, startTransition, useDeferredValue, useMemo } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import type { DashboardWidget } from '../../models/settings.ts';
 import { useBackGuard } from '../../navigation/NavigatorView.tsx';
+import { initProvider } from '../../providers/running.ts';
 import { contentWidthProvider } from '../../providers/view.ts';
 import { useTheme } from '../../theme/Theme.tsx';
 import { IconButton } from '../../widgets/control/Button.tsx';
@@ -26,11 +27,11 @@ const SuperGrid = lazy(async () => ({
 
 export function DashboardView() {
   const texts = useAppLocalizations();
+  // While the app opens, the start button comes first and the cards right after it.
+  const areCardsShown = useDeferredValue(true, useAtomValue(initProvider));
   return (
     <CommonScaffold title={texts.dashboard} actions={<Actions />} floatingActionButton={<StartButton />}>
-      <div className={css.page}>
-        <Cards />
-      </div>
+      <div className={css.page}>{areCardsShown && <Cards />}</div>
     </CommonScaffold>
   );
 }
