@@ -31,7 +31,7 @@ type FileCalls = Pick<
 >;
 
 /** Ending of files that are not yet complete; what a killed host left of them is deleted at the next start. */
-const unfinished = '.unfinished';
+const unfinished = '.lumvane-unfinished';
 
 export function fileCalls({ home }: Phone): FileCalls {
   const inHome = (path: string) => insideHome(home, path);
@@ -161,7 +161,8 @@ const unfinishedName = (target: string) =>
 /** Deletes what a host that was killed left half written. */
 export async function removeUnfinished(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { withFileTypes: true, recursive: true }))
-    if (entry.name.endsWith(unfinished)) await rm(join(entry.parentPath, entry.name), { recursive: true });
+    if (entry.name.endsWith(unfinished))
+      await rm(join(entry.parentPath, entry.name), { recursive: true, force: true });
 }
 
 const queues = new Map<string, Promise<unknown>>();

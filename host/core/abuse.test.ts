@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { randomFrom } from '../../e2e/random.ts';
 import { fetchBy, startCore, startSite, type TestCore, type TestServer } from './test-core.ts';
 
 let core: TestCore;
@@ -22,17 +23,9 @@ const openConnections = async () =>
   ((await core.askJson('getConnections')) as { connections: unknown[] }).connections.length;
 const stillWorks = () => fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`);
 
-/** The same numbers in every run. */
-function seeded(seed: number): (below: number) => number {
-  let state = seed;
-  return (below) => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((state / 2 ** 32) * below);
-  };
-}
-
 test('thousands of damaged requests end, and the core goes on', async () => {
-  const random = seeded(7);
+  const next = randomFrom(7);
+  const random = (below: number) => Math.floor(next() * below);
   const target = `127.0.0.1:${site.port}`;
   const port = [site.port >> 8, site.port & 255];
   const good = [
@@ -57,7 +50,7 @@ test('thousands of damaged requests end, and the core goes on', async () => {
   };
   for (let round = 0; round < 40; round++) await Promise.all(Array.from({ length: 100 }, attack));
   expect(await stillWorks()).toBe('200 hello');
-  await vi.waitFor(async () => expect(await openConnections()).toBe(0), 5000);
+  await vi.waitFor(async () => expect(await openConnections()).toBe(0));
   expect(core.told('crash')).toEqual([]);
 });
 
@@ -77,7 +70,7 @@ test('of 1000 connections at once, half of them broken off, nothing stays open',
     else client.end('GET / HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n');
   };
   for (const [i, client] of clients.entries()) finish(client.resume(), i);
-  await vi.waitFor(async () => expect([await openConnections(), site.sockets.size]).toEqual([0, 0]), 5000);
+  await vi.waitFor(async () => expect([await openConnections(), site.sockets.size]).toEqual([0, 0]));
   expect(clients.every((client) => client.destroyed)).toBe(true);
   expect(await stillWorks()).toBe('200 hello');
 });

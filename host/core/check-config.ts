@@ -13,10 +13,12 @@ export function checkNames({ proxies, groups, proxyProviders }: Config): void {
     if (names.has(name)) throw new Error(`the name "${name}" is used twice`);
     names.add(name);
   }
+  if (proxies.some(({ name }) => name === globalGroup))
+    throw new Error(`the name "${globalGroup}" is used twice`);
   for (const group of groups) {
     const place = `proxy group "${group.name}"`;
     for (const member of group.proxies)
-      if (!names.has(member)) throw new Error(`${place}: "${member}" not found`);
+      if (!names.has(member) && member !== globalGroup) throw new Error(`${place}: "${member}" not found`);
     for (const provider of group.use)
       if (!proxyProviders.has(provider)) throw new Error(`${place}: provider "${provider}" not found`);
     for (const filter of [group.filter, group.excludeFilter]) pattern(filter);
@@ -26,13 +28,17 @@ export function checkNames({ proxies, groups, proxyProviders }: Config): void {
 
 /** A group that contains itself would never come to a proxy. */
 function checkCircles(groups: readonly GroupEntry[]): void {
-  const byName = new Map(groups.map((group) => [group.name, group]));
+  const membersOf = new Map<string, readonly string[]>([
+    // It holds all groups, unless the configuration declares it.
+    [globalGroup, groups.map(({ name }) => name)],
+    ...groups.map(({ name, proxies }) => [name, proxies] as const),
+  ]);
   const done = new Set<string>();
   const visit = (name: string, above: readonly string[]) => {
     if (above.includes(name)) throw new Error(`proxy group "${name}" contains itself`);
-    const group = byName.get(name);
-    if (!group || done.has(name)) return;
-    for (const member of group.proxies) visit(member, [...above, name]);
+    const members = membersOf.get(name);
+    if (!members || done.has(name)) return;
+    for (const member of members) visit(member, [...above, name]);
     done.add(name);
   };
   for (const { name } of groups) visit(name, []);

@@ -18,6 +18,8 @@ test.each([
   [group('proxies: [Nope]'), 'proxy group "G": "Nope" not found'],
   [group('use: [sub]'), 'proxy group "G": provider "sub" not found'],
   [group('proxies: [G]'), 'proxy group "G" contains itself'],
+  [group('proxies: [GLOBAL]'), 'proxy group "G" contains itself'],
+  ['proxies: [{ name: GLOBAL, type: ss }]', 'the name "GLOBAL" is used twice'],
   ['proxy-groups: [{ name: G, type: odd }]', /^proxy group "G": type: `odd` is not one of/],
   ['rules: ["MATCH,Nope"]', '"Nope" not found'],
   ['rules: ["RULE-SET,set,DIRECT"]', 'rule provider "set" not found'],

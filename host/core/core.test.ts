@@ -2,8 +2,8 @@ import { once } from 'node:events';
 import { readdir } from 'node:fs/promises';
 import { request, type IncomingMessage } from 'node:http';
 import { createServer } from 'node:net';
-import { networkInterfaces } from 'node:os';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { bridge } from '../../bridge/client.ts';
 import {
   fetchBy,
   startCore,
@@ -174,7 +174,7 @@ test('a provider is loaded, updated and filled from a file; bad content changes 
   });
   await core.setUp(`
 proxy-providers:
-  sub: { type: http, url: 'http://127.0.0.1:${server.port}/?token=secret', path: ./providers/sub }
+  sub: { type: http, url: 'http://me:secret@127.0.0.1:${server.port}/?token=secret', path: ./providers/sub }
 proxy-groups:
   - { name: G, type: select, use: [sub], exclude-filter: '(?i)^hidden' }
 rules: ['MATCH,G']
@@ -183,12 +183,12 @@ rules: ['MATCH,G']
     ((await core.ask('getProxies')) as { proxies: Record<string, { all: string[] }> }).proxies.G?.all;
   await vi.waitFor(() => expect(core.told('loaded')).toEqual(['sub']));
   expect(await members()).toEqual(['P1']);
-  nodes = ['P1', 'P2', 'Hidden'];
+  nodes = ['G', 'P1', 'P2', 'Hidden'];
   expect(await core.ask('updateExternalProvider', 'sub')).toBe('');
   expect(await members()).toEqual(['P1', 'P2']);
   expect(await core.askJson('getExternalProvider', 'sub')).toMatchObject({
     type: 'Proxy',
-    count: 3,
+    count: 4,
     'vehicle-type': 'HTTP',
     'subscription-info': { Upload: 1, Download: 2, Total: 3, Expire: 4 },
   });
@@ -196,10 +196,21 @@ rules: ['MATCH,G']
     'no proxies list',
   );
   server.stop();
-  expect(await core.ask('updateExternalProvider', 'sub')).toBe(
-    `127.0.0.1:${server.port} cannot be reached: ECONNREFUSED`,
-  );
+  expect(await core.ask('updateExternalProvider', 'sub')).toBe('127.0.0.1 cannot be reached (ECONNREFUSED)');
   expect(await members()).toEqual(['P1', 'P2']);
+});
+
+test('an automatic group tests what a provider brings at once', async () => {
+  const server = await startSite((_asked, answer) => answer.end(proxies()));
+  await core.setUp(`
+proxy-providers:
+  late: { type: http, url: 'http://127.0.0.1:${server.port}/' }
+proxy-groups:
+  - { name: G, type: fallback, use: [late], filter: '^(Unproven|T)$', url: 'http://late.test:${site.port}/' }
+`);
+  const tested = { name: 'T', url: `http://late.test:${site.port}/`, value: expect.any(Number) };
+  await vi.waitFor(() => expect(core.told('delay')).toContainEqual(tested));
+  server.stop();
 });
 
 test('geo data is replaced by geo data only, and nothing outside of the home folder is touched', async () => {
@@ -233,26 +244,37 @@ test('a port in use is named, and changes nothing', async () => {
   await expect(fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).rejects.toThrow();
 });
 
-const ownAddress = Object.values(networkInterfaces())
-  .flat()
-  .find((each) => each && !each.internal && each.family === 'IPv4')?.address;
-
-test.skipIf(!ownAddress)(
-  'other computers may use the core, but not reach what this one keeps to itself',
+// Only Linux gives a computer more addresses of its own than 127.0.0.1.
+test.skipIf(process.platform !== 'linux')(
+  'the port is open at other addresses only when that is allowed',
   async () => {
-    const ask = (name: string) =>
-      fetchBy('http', core.port, `http://${name}:${site.port}/`, ownAddress).catch(() => 'refused');
-    await core.setUp(`${proxies()}
-hosts: { hidden.test: 127.0.0.1 }
-rules: ['DOMAIN-SUFFIX,socks.test,S', 'MATCH,DIRECT']
-`);
-    expect(await ask('lan.socks.test')).toBe('refused');
+    const ask = () => fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`, '127.0.0.2');
+    await core.setUp('rules: ["MATCH,DIRECT"]');
+    await expect(ask()).rejects.toThrow();
     expect(await core.ask('updateConfig', { 'allow-lan': true })).toBe('');
-    expect(await ask('lan.socks.test')).toContain('200');
-    for (const name of ['127.0.0.1', 'localhost', 'hidden.test', '0.0.0.0', '[::1]'])
-      expect(await ask(name)).toBe('refused');
+    expect(await ask()).toContain('200');
   },
 );
+
+test('the external controller is refused when it is turned on, and not with every later change', async () => {
+  await core.setUp('rules: []');
+  const changes = { 'external-controller': '127.0.0.1:9090' };
+  expect(await core.ask('updateConfig', changes)).toBe('The external controller is not part of this core');
+  expect(await core.ask('updateConfig', { ...changes, mode: 'direct' })).toBe('');
+});
+
+test('a rule whose target is missing is left out and told of, however silent the log is', async () => {
+  await bridge.call('file.write', 'config.yaml', 'log-level: silent\nrules: ["DOMAIN,a.test,Nope"]');
+  expect(await core.ask('setupConfig', {})).toBe('');
+  const Payload = 'The rule "DOMAIN,a.test,Nope" is left out: "Nope" not found';
+  expect(core.told('log')).toContainEqual({ LogLevel: 'error', Payload });
+});
+
+test('what is no action is refused, and the core goes on', async () => {
+  for (const action of ['{', 'null', '{"method":5}'])
+    await expect(core.service('invokeAction', action)).rejects.toMatchObject({ code: 'bad-argument' });
+  expect(await core.ask('getIsInit')).toBe(true);
+});
 
 test('a crash leaves the host running, answers what was waiting, and the next start works', async () => {
   await core.service('start');

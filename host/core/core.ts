@@ -1,7 +1,7 @@
 /** The proxy core: one configuration at a time, the ports it listens on, and what can be asked of both. */
 import { readFile, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { insideHome, inTurn, replaceFile } from '../files.ts';
+import { insideHome, inTurn, orNothing, replaceFile } from '../files.ts';
 import { checkNames, missingIn } from './check-config.ts';
 import { readConfig, readDocument, Settings, type Config, type Document } from './config.ts';
 import { download } from './download.ts';
@@ -16,6 +16,7 @@ import { Router, type Routes } from './router.ts';
 import { readRule } from './rule-line.ts';
 import { RuleList, type Sources } from './rules.ts';
 import { Tester } from './tester.ts';
+import type { Place } from './thread-messages.ts';
 import { Traffic } from './traffic.ts';
 
 /** What the core tells by itself. */
@@ -41,11 +42,11 @@ export class Core {
   readonly #countries = new Countries();
   readonly #delays = new Delays();
   readonly #inbound: Inbound;
-  readonly #home: string;
+  readonly #place: Place;
   readonly #report: Report;
 
-  constructor(home: string, report: Report, programOf: (user: string) => Promise<string>) {
-    this.#home = home;
+  constructor(place: Place, report: Report, programOf: (user: string) => Promise<string>) {
+    this.#place = place;
     this.#report = report;
     this.log = new Log((line) => report('log', line));
     const settings = () => this.#settings;
@@ -78,7 +79,7 @@ export class Core {
 
   /** Other folders than the phone's home are not for the app to choose. */
   initialise(home: string): boolean {
-    this.isInitialised ||= resolve(home) === this.#home;
+    this.isInitialised ||= resolve(home) === this.#place.home;
     return this.isInitialised;
   }
 
@@ -105,7 +106,7 @@ export class Core {
     return this.#inTurn(async () => {
       const config = readConfig(await this.#read('config.yaml'));
       checkNames(config);
-      await this.#countries.open(join(this.#home, countryFile)).catch((error: Error) => {
+      await this.#countries.open(join(this.#place.home, countryFile)).catch((error: Error) => {
         this.log.write('warning', `${countryFile}: ${error.message}`);
       });
       await this.#replace(config, params);
@@ -120,9 +121,10 @@ export class Core {
     };
     const loaded = (name: string) => {
       proxies.refresh();
+      this.tester.testAgain(proxies);
       this.#report('loaded', name);
     };
-    const around = { home: this.#home, userAgent: config.settings.globalUa, sources, loaded };
+    const around = { place: this.#place, userAgent: config.settings.globalUa, sources, loaded };
     const providers = new Providers(config, around, this.#running?.providers ?? null);
     const missing = await providers.open();
     const provided = (name: string) => providers.proxies(name);
@@ -169,7 +171,7 @@ export class Core {
         throw error;
       }
       this.log.level = this.#settings.logLevel;
-      if (this.#settings.externalController) throw new Error(noController);
+      if (this.#settings.externalController && !before.externalController) throw new Error(noController);
     });
   }
 
@@ -183,7 +185,8 @@ export class Core {
       return false;
     }
     if (this.#isListening && this.#inbound.isOpen) return true;
-    if (this.#isListening) this.log.write('error', 'There is no port to listen on');
+    // Without a configuration, its set-up has said what is wrong.
+    if (this.#isListening && this.#running) this.log.write('error', 'There is no port to listen on');
     return false;
   }
 
@@ -208,26 +211,28 @@ export class Core {
   async updateGeoData(type: string, name: string): Promise<void> {
     const url = this.running && this.#settings.geoxUrl.get(type.toLowerCase());
     if (!url) throw new Error(`the configuration has no address for ${type}`);
-    const { content } = await download(url, this.#settings.globalUa);
+    const { content } = await download(url, this.#settings.globalUa, this.#place);
     if (name === countryFile) readCountries(content);
-    const path = await insideHome(this.#home, name);
+    const path = await insideHome(this.#place.home, name);
     await replaceFile(path, content);
     if (name === countryFile) await this.#countries.open(path);
   }
 
   async delete(path: string): Promise<void> {
-    const target = await insideHome(this.#home, path);
-    if (target === this.#home) throw new Error('the home folder itself cannot be deleted');
+    const target = await insideHome(this.#place.home, path);
+    if (target === this.#place.home) throw new Error('the home folder itself cannot be deleted');
     await rm(target, { recursive: true, force: true });
   }
 
   async #read(path: string): Promise<Document> {
-    return readDocument(await readFile(await insideHome(this.#home, path), 'utf8'));
+    const source = await orNothing(readFile(await insideHome(this.#place.home, path), 'utf8'));
+    if (source === null) throw new Error('the file of this configuration is missing');
+    return readDocument(source);
   }
 
   /** Set-ups, changes and starts follow each other. */
   #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    return inTurn(join(this.#home, 'config.yaml'), work);
+    return inTurn(join(this.#place.home, 'config.yaml'), work);
   }
 }
 

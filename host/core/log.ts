@@ -15,8 +15,13 @@ export class Log {
   }
 
   write(level: LogLevel, text: string): void {
-    if (LogLevel.names.indexOf(level) < LogLevel.names.indexOf(this.level)) return;
-    console.log(`core ${level}: ${text}`);
-    if (this.isWanted || level === 'error') this.#send({ LogLevel: level, Payload: text });
+    const isAskedFor = isAtLeast(level, this.level);
+    // Only the terminal tells why a connection was refused.
+    if (isAskedFor || (isAtLeast(level, 'warning') && this.level !== 'silent'))
+      console.log(`core ${level}: ${text}`);
+    if ((isAskedFor && this.isWanted) || level === 'error') this.#send({ LogLevel: level, Payload: text });
   }
 }
+
+const isAtLeast = (level: LogLevel, least: LogLevel) =>
+  LogLevel.names.indexOf(level) >= LogLevel.names.indexOf(least);

@@ -6,6 +6,7 @@ import { readDocument, readProxies, type Config, type ProviderEntry, type ProxyE
 import { download } from './download.ts';
 import { readRuleSet } from './rule-set.ts';
 import { RuleList, type Sources } from './rules.ts';
+import type { Place } from './thread-messages.ts';
 
 interface Content {
   proxies: readonly ProxyEntry[];
@@ -29,7 +30,7 @@ const never = '0001-01-01T00:00:00Z';
 const sourceNames = { http: 'HTTP', file: 'File', inline: 'Inline' } as const;
 
 interface Surroundings {
-  home: string;
+  place: Place;
   userAgent: string;
   sources: Sources;
   /** Called whenever a provider has new content. */
@@ -88,9 +89,9 @@ export class Providers {
     const provider = this.#known(name);
     const { entry } = provider;
     if (entry.type === 'http') {
-      const { content, headers } = await download(entry.url, this.#around.userAgent);
+      const { content, headers } = await download(entry.url, this.#around.userAgent, this.#around.place);
       const parsed = this.#parse(provider, content.toString());
-      if (entry.path) await replaceFile(await insideHome(this.#around.home, entry.path), content);
+      if (entry.path) await replaceFile(await insideHome(this.#around.place.home, entry.path), content);
       provider.account = readAccount(headers.get('subscription-userinfo'));
       this.#take(provider, parsed, new Date());
     } else await this.#read(provider);
@@ -116,7 +117,7 @@ export class Providers {
   async #read(provider: Provider): Promise<void> {
     const { type, path, payload } = provider.entry;
     if (type === 'inline') return this.#take(provider, this.#fromList(provider, payload), null);
-    const file = path && (await insideHome(this.#around.home, path));
+    const file = path && (await insideHome(this.#around.place.home, path));
     const source = file && (await orNothing(readFile(file, 'utf8')));
     if (!file || source === null) throw new Error(`the file of provider "${provider.name}" is missing`);
     this.#take(provider, this.#parse(provider, source), (await stat(file)).mtime);
@@ -171,7 +172,7 @@ function describe({ kind, name, entry, content, updatedAt, account }: Provider) 
 }
 
 /** "upload=1; download=2; total=3; expire=4" */
-function readAccount(header: string | null): Account | null {
+function readAccount(header: string | undefined): Account | null {
   if (!header) return null;
   const value = (key: string) => Number(new RegExp(`${key}=(\\d+)`, 'i').exec(header)?.[1] ?? 0);
   return {

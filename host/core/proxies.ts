@@ -49,7 +49,9 @@ export class Proxies {
     testUrl: string,
   ) {
     this.#config = config;
-    this.#provided = provided;
+    // A member with the name of a group could lead from group to group for ever.
+    const groupNames = new Set([globalGroup, ...config.groups.map(({ name }) => name)]);
+    this.#provided = (provider) => provided(provider).filter(({ name }) => !groupNames.has(name));
     this.#delays = delays;
     this.#pins = new Map(pins);
     this.#testUrl = testUrl;

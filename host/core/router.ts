@@ -63,7 +63,8 @@ export class Router {
       report(info);
       return socket;
     } catch (error) {
-      log.write('warning', `${lineFor(request, choice)}: ${(error as Error).message}`);
+      const level = choice?.way.proxy.type === 'reject' ? 'info' : 'warning';
+      log.write(level, `${lineFor(request, choice)}: ${(error as Error).message}`);
       report(await this.#describe(subject, choice, null));
       throw error;
     }

@@ -2,8 +2,9 @@
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { BridgeError } from '../../bridge/contract.ts';
+import { parseJson } from '../../values/exact-json.ts';
 import type { Phone } from '../handlers.ts';
-import type { FromThread, StartData, ToThread } from './thread-messages.ts';
+import { CoreAction, type FromThread, type StartData, type ToThread } from './thread-messages.ts';
 
 const channel = 'com.tarnwell.brask/service';
 
@@ -22,7 +23,8 @@ export function startCoreService(phone: Phone): CoreService {
   let profile = '';
 
   function startThread(): CoreThread {
-    const started = new CoreThread({ phoneFolder: phone.folder, home: phone.home, isLogWanted });
+    const place = { home: phone.home, ownAddress: phone.address() };
+    const started = new CoreThread({ phoneFolder: phone.folder, place, isLogWanted });
     started.heard = (message) => {
       if ('event' in message) tell('event', message.event);
       if ('isLogWanted' in message) isLogWanted = message.isLogWanted;
@@ -66,7 +68,7 @@ export function startCoreService(phone: Phone): CoreService {
       return true;
     },
     getRunTime: () => startedAt,
-    invokeAction: (argument) => thread?.ask(argument) ?? null,
+    invokeAction: (argument) => thread?.ask(checkedAction(argument)) ?? null,
   };
 
   return {
@@ -76,6 +78,15 @@ export function startCoreService(phone: Phone): CoreService {
     },
     stop: endThread,
   };
+}
+
+/** A request that the core cannot read would end it. */
+function checkedAction(source: string): CoreAction {
+  try {
+    return CoreAction.read(parseJson(source));
+  } catch {
+    throw new BridgeError('bad-argument', 'invokeAction: this is no action');
+  }
 }
 
 class CoreThread {
@@ -106,7 +117,7 @@ class CoreThread {
   }
 
   /** Answers nothing when the core ends before it has answered. */
-  ask(action: string): Promise<string | null> {
+  ask(action: CoreAction): Promise<string | null> {
     return new Promise((resolve) => {
       this.#waiting.set(++this.#lastId, resolve);
       this.#worker.postMessage({ id: this.#lastId, action } satisfies ToThread);

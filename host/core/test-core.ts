@@ -1,4 +1,5 @@
 /** For tests: the core of a real host, and a small internet around it. */
+import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer as createWeb, type RequestListener } from 'node:http';
 import { createServer as createSecureWeb } from 'node:https';
@@ -71,9 +72,15 @@ const listening = (server: Server) =>
     server.listen(0, '127.0.0.1', () => resolve((server.address() as AddressInfo).port)),
   );
 
+/** Lies below the ports that the system hands out, so that no server of another test is given it before it is used. */
 export async function freePort(): Promise<number> {
-  const server = createServer();
-  const port = await listening(server);
+  const port = randomInt(10_000, 32_000);
+  const server = createServer().listen(port, '127.0.0.1');
+  try {
+    await once(server, 'listening');
+  } catch {
+    return freePort();
+  }
   await new Promise((resolve) => server.close(resolve));
   return port;
 }

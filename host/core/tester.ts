@@ -58,6 +58,13 @@ export class Tester {
     }
   }
 
+  /** For when a provider has brought new members, which would otherwise wait for the next round. */
+  testAgain(proxies: Proxies): void {
+    if (proxies !== this.#tested) return;
+    this.stop();
+    this.start(proxies);
+  }
+
   stop(): void {
     this.#running.abort();
     this.#tested = null;

@@ -2,18 +2,18 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
-import { parseJson, writeJson } from '../../values/exact-json.ts';
+import { writeJson } from '../../values/exact-json.ts';
 import { coreActions } from './actions.ts';
 import { Core, type Report } from './core.ts';
-import type { FromThread, StartData, ToThread } from './thread-messages.ts';
+import type { CoreAction, FromThread, StartData, ToThread } from './thread-messages.ts';
 
 const host = parentPort!;
-const { phoneFolder, home, isLogWanted } = workerData as StartData;
+const { phoneFolder, place, isLogWanted } = workerData as StartData;
 const send = (message: FromThread) => host.postMessage(message);
 
 const tell: Report = (type, data) =>
   send({ event: writeJson({ method: 'message', id: '', code: 0, data: { type, data } }) });
-const core = new Core(home, tell, programOf);
+const core = new Core(place, tell, programOf);
 core.log.isWanted = isLogWanted;
 
 /** No program of this computer belongs to a package of the phone, so callers say by their name which one they are. */
@@ -37,8 +37,7 @@ async function answer({ id, action }: ToThread): Promise<void> {
   send({ id, answer: await run(action) });
 }
 
-async function run(source: string): Promise<string> {
-  const request = parseJson(source) as { method: string; id: string; data: unknown };
+async function run(request: CoreAction): Promise<string> {
   const action = Object.hasOwn(actions, request.method) ? actions[request.method] : undefined;
   const { data, code = 0 } = action ? await action(request.data) : { data: null, code: -1 };
   return writeJson({ method: request.method, data, id: request.id, code });

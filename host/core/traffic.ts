@@ -50,6 +50,8 @@ export class Traffic {
   }
 
   add(info: TrackerInfo, socket: Socket, isProxied: boolean): void {
+    // Its end has been told already, so it would stay in the list for ever.
+    if (socket.destroyed) return;
     const connection = { info, socket, isProxied, before: carried(socket), counted: none() };
     this.#open.set(info.id, connection);
     socket.once('close', () => {
