@@ -1,5 +1,7 @@
 /** One host for each phone folder: a second one would overwrite what the first one knows. */
+import { once } from 'node:events';
 import { open, readFile, rm } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { join } from 'node:path';
 import { orNothing } from './files.ts';
 
@@ -32,7 +34,7 @@ export async function lockPhone(folder: string) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
     const holder = readHolder(await orNothing(readFile(path, 'utf8')));
-    if (holder && isAlive(holder.pid))
+    if (holder && (await isRunning(holder)))
       throw new PhoneInUse(
         `This folder is in use: ${folder}\nThe app runs at ${holder.address || 'another address'}`,
       );
@@ -46,6 +48,22 @@ function readHolder(text: string | null): Holder | null {
   } catch {
     return null;
   }
+}
+
+/** After a restart of the computer, another program may have the number of the process that left the lock behind. */
+async function isRunning({ pid, address }: Holder): Promise<boolean> {
+  return isAlive(pid) && (!address || (await isListening(address)));
+}
+
+function isListening(address: string): Promise<boolean> {
+  const { hostname, port } = new URL(address);
+  const socket = connect(Number(port), hostname);
+  return once(socket, 'connect')
+    .then(
+      () => true,
+      () => false,
+    )
+    .finally(() => socket.destroy());
 }
 
 function isAlive(pid: number): boolean {

@@ -81,7 +81,8 @@ async function openDatabase(home: string, path: string): Promise<OpenDatabase> {
   await mkdir(dirname(file), { recursive: true });
   const connection = new DatabaseSync(file);
   try {
-    connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
+    // With less than FULL, a power cut takes back the last changes that were confirmed.
+    connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
   } catch (error) {
     connection.close();
     throw sqlError(error);
