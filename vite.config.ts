@@ -3,11 +3,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import type { BrowserCommand } from 'vitest/node';
 import { startHost, type TestHost } from './e2e/start-host.ts';
-import { findBrowser } from './scripts/browser.mjs';
-
-const executablePath = findBrowser() ?? 'chromium';
-// Without these, Chromium looks for its maker's servers at every start.
-const args = ['--disable-background-networking', '--disable-component-update', '--disable-sync'];
+import { launchOptions } from './scripts/browser.mjs';
 
 /** Those of component tests, by folder. */
 const hosts = new Map<string, TestHost>();
@@ -36,31 +32,35 @@ export default defineConfig({
   test: {
     // Its files import each other without endings, which Node refuses.
     server: { deps: { inline: ['@material/material-color-utilities'] } },
-    isolate: false, // one module graph per worker, not per file: see the pitfalls
+    // The files of one worker share their modules, which is four times as fast.
+    isolate: false,
+    silent: 'passed-only',
+    // Limits only end what hangs: they are wide enough for a machine that runs several suites at once.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,
         test: {
           name: 'logic',
-          setupFiles: 'src/tests.setup.ts',
+          setupFiles: ['e2e/patience.setup.ts', 'src/tests.setup.ts'],
           include: ['{src,host,bridge,values}/**/*.test.ts'],
-          testTimeout: 20_000,
         },
       },
       {
         extends: true,
         test: {
           name: 'components',
-          setupFiles: ['src/tests.setup.ts', 'src/components.setup.ts'],
+          setupFiles: ['e2e/patience.setup.ts', 'src/tests.setup.ts', 'src/components.setup.ts'],
           include: ['src/**/*.test.tsx'],
-          testTimeout: 60_000,
           browser: {
             enabled: true,
             commands: { startHost: startHostFor, stopHost },
             headless: true,
             screenshotFailures: false,
             provider: playwright({
-              launchOptions: { executablePath, args },
+              launchOptions: launchOptions(),
               contextOptions: { reducedMotion: 'reduce' },
             }),
             viewport: { width: 400, height: 800 },
@@ -72,8 +72,8 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'e2e',
+          setupFiles: 'e2e/patience.setup.ts',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 20_000,
         },
       },
     ],

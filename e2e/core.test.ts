@@ -2,7 +2,7 @@ import { chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge } from '../bridge/client.ts';
 import { freePort, startSite, type TestServer } from '../host/core/test-core.ts';
-import { findBrowser } from '../scripts/browser.mjs';
+import { launchOptions } from '../scripts/browser.mjs';
 import { coreController } from '../src/core/core-controller.ts';
 import { SetupParams } from '../src/models/core-protocol.ts';
 import { startCore } from './start-core.ts';
@@ -51,8 +51,7 @@ test('the sample subscription works without a network, and the app can read all 
 
 test.each(['http', 'socks5'])('a browser that uses the port as %s proxy loads a page', async (protocol) => {
   const browser = await chromium.launch({
-    executablePath: findBrowser() ?? 'chromium',
-    args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
+    ...launchOptions(),
     proxy: { server: `${protocol}://127.0.0.1:${port}` },
   });
   try {

@@ -1,18 +1,10 @@
 /** The real page in Chromium, at a phone's size. One browser serves all tests of a worker. */
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
-import { findBrowser } from '../scripts/browser.mjs';
+import { launchOptions } from '../scripts/browser.mjs';
 
 let started: Promise<Browser> | null = null;
 
-/** Without the first three, Chromium looks for its maker's servers at every start. */
-const args = [
-  '--disable-background-networking',
-  '--disable-component-update',
-  '--disable-sync',
-  '--disable-quic',
-];
-
-const browser = () => (started ??= chromium.launch({ executablePath: findBrowser() ?? 'chromium', args }));
+const browser = () => (started ??= chromium.launch(launchOptions()));
 
 interface Options {
   width?: number;
@@ -36,7 +28,7 @@ export async function newContext({
     reducedMotion: 'reduce',
     locale: 'en-US',
   });
-  context.setDefaultTimeout(10_000);
+  context.setDefaultTimeout(30_000);
   return context;
 }
 

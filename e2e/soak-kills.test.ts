@@ -3,7 +3,7 @@
  * file may ever be half written. `npm run soak COUNT` runs many rounds, the tests a few.
  */
 import { readdir } from 'node:fs/promises';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { bridge, useHost } from '../bridge/client.ts';
 import { Statement } from '../bridge/contract.ts';
 import { randomFrom } from './random.ts';
@@ -76,7 +76,7 @@ const counters = () => [
   ),
 ];
 
-test(`nothing that was confirmed is lost in ${rounds} kills`, { timeout: rounds * 5000 }, async () => {
+test(`nothing that was confirmed is lost in ${rounds} kills`, { timeout: rounds * 30_000 }, async () => {
   const random = randomFrom(rounds);
   const all = counters();
   let host: TestHost | null = null;
@@ -88,13 +88,16 @@ test(`nothing that was confirmed is lost in ${rounds} kills`, { timeout: rounds 
         await sql([`CREATE TABLE ${table} (n INTEGER)`], [`INSERT INTO ${table} VALUES (0)`]);
     for (const counter of all) await counter.check();
     const writing = all.map((counter) => counter.run());
+    await vi.waitFor(() => expect(all.every((counter) => counter.confirmed > 0)).toBe(true));
     await new Promise((resolve) => setTimeout(resolve, 20 + random() * 100));
     await host.kill();
     await Promise.all(writing);
     disconnect();
   }
   host = await startHost({ folder: host!.folder });
+  const disconnect = useHost(host, socketFrom(host.address));
+  for (const counter of all) await counter.check();
+  disconnect();
   expect(await readdir(`${host.facts.home}/files`)).toEqual(['one']);
   await host.stop();
-  expect(all.every((counter) => counter.confirmed > 0)).toBe(true);
 });

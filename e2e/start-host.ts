@@ -33,6 +33,8 @@ export async function startHost({ folder, port = 0, origins = [] }: Options = {}
   const child = spawn(
     process.execPath,
     [
+      '--require',
+      resolve('e2e/no-network.cjs'),
       join(built(), 'host/main.js'),
       '--home',
       home,
@@ -53,12 +55,12 @@ export async function startHost({ folder, port = 0, origins = [] }: Options = {}
   const address = await new Promise<string>((found, failed) => {
     const read = (data: Buffer) => {
       output += data.toString();
-      const match = /runs at (http:\S+)\//.exec(output);
+      const match = /Lumvane runs at (http:\S+)\//.exec(output);
       if (match?.[1]) found(match[1]);
     };
     child.stdout.on('data', read);
     child.stderr.on('data', read);
-    child.once('exit', () => failed(new Error(`The host did not start:\n${output}`)));
+    child.once('close', () => failed(new Error(`The host did not start:\n${output}`)));
   });
   const kill = async (signal: NodeJS.Signals = 'SIGKILL') => {
     child.kill(signal);

@@ -10,6 +10,12 @@ export function findBrowser() {
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
 }
 
+/** How every test and measurement starts it. Without the arguments it looks for its maker's servers at every start. */
+export const launchOptions = () => ({
+  executablePath: findBrowser() ?? 'chromium',
+  args: ['--disable-background-networking', '--disable-component-update', '--disable-sync', '--disable-quic'],
+});
+
 function isExecutable(path) {
   try {
     accessSync(path, constants.X_OK);
