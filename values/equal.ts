@@ -1,6 +1,7 @@
 /**
- * Equality by value: records, plain objects and lists by their content, sets and maps in any order. Functions and
- * instances of other classes are equal only to themselves.
+ * Equality by value: records, plain objects, lists and maps by their content, sets in any order. The order of a map
+ * counts, as users arrange hosts and name-server policies. Functions and instances of other classes are equal only to
+ * themselves.
  */
 export function equal(a: unknown, b: unknown): boolean {
   if (Object.is(a, b) || (a === 0 && b === 0)) return true;
@@ -22,7 +23,11 @@ function equalLists(a: ArrayLike<unknown>, b: ArrayLike<unknown>): boolean {
 
 function equalMaps(a: Map<unknown, unknown>, b: Map<unknown, unknown>): boolean {
   if (a.size !== b.size) return false;
-  for (const [key, value] of a) if (!b.has(key) || !equal(value, b.get(key))) return false;
+  const others = b.entries();
+  for (const [key, value] of a) {
+    const [otherKey, other] = others.next().value!;
+    if (key !== otherKey || !equal(value, other)) return false;
+  }
   return true;
 }
 

@@ -22,3 +22,8 @@ test.each(['%s', ' %s', '[%s]', '[1, %s]', '{"a":%s}', '{"a": [\n-%s]}'])(
     expect(writeJson(parseJson(source))).toBe(source.replaceAll(/\s/g, ''));
   },
 );
+
+test.each(['1', '300000000000000001'])('a text with the id %s is read by the same rules', (id) => {
+  expect(parseJson(`{"id":${id},"a":1,"a":2}`)).toMatchObject({ a: 2 });
+  expect(() => parseJson(`{"id":${id},"password":hidden}`)).toThrow(/^The text is not valid JSON[\w ]*$/);
+});

@@ -58,13 +58,17 @@ test.each([
   [{ id: 1, password: 12345 }, 'password', 'this secret cannot be read'],
   [{ id: 1, span: Infinity }, 'span', 'expected a number, got Infinity'],
 ])('a damaged document names the place: %j', (source, path, message) => {
+  const hasText = (error: unknown) => String(error) === `${path}: ${message}`;
   expect(() => Sample.read(source)).toThrowError(expect.objectContaining({ path, message }) as Error);
+  expect(() => Sample.read(source)).toThrowError(expect.toSatisfy(hasText) as Error);
 });
 
-test('equality asks for kind and content; sets and maps have no order', () => {
+test('equality asks for kind and content; sets have no order, maps have one', () => {
   const a = Sample({ id: 1n, tags: new Set(['a', 'b']), hosts: new Map([['x', '1'], ['y', '2']]) }); // prettier-ignore
-  const b = Sample({ id: 1n, tags: new Set(['b', 'a']), hosts: new Map([['y', '2'], ['x', '1']]) }); // prettier-ignore
+  const b = Sample({ id: 1n, tags: new Set(['b', 'a']), hosts: new Map(a.hosts) });
   expect(equal(a, b)).toBe(true);
+  expect(equal(a, { ...b, hosts: new Map([...b.hosts].toReversed()) })).toBe(false);
+  expect(equal(a, { ...b, hosts: new Map(b.hosts).set('y', '3') })).toBe(false);
   expect(equal(a, { ...b, names: ['a'] })).toBe(false);
   expect(equal(Inner(), { ...Inner(), $kind: 'Other' })).toBe(false);
 });

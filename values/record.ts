@@ -37,6 +37,11 @@ export type Of<K> = K extends Core<infer T> ? T : never;
 export class ReadError extends Error {
   /** Where in the document the value stands, for example "dns.nameserver". */
   path = '';
+
+  /** The message together with the place. */
+  override toString(): string {
+    return this.path ? `${this.path}: ${this.message}` : this.message;
+  }
 }
 
 export function fail(wanted: string, json: unknown): never {
@@ -275,7 +280,7 @@ export function textOf(value: unknown): string {
   return own ? own.text(value) : map({ text: textOf } as Core<unknown>).text(new Map(Object.entries(value)));
 }
 
-/** What JSON and YAML hold for a value: records by their own writer, sets as lists, maps as objects. */
+/** What JSON holds for a value: records by their own writer, sets as lists, maps as objects. */
 export function jsonOf(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value;
   if (value instanceof Set) return [...value];

@@ -32,7 +32,7 @@ test('writes the fixed form', () => {
     map: {},
     none: null,
     names: ['a "b"', ''],
-    proxies: [{ name: 'A', nested: [['x'], { y: true }] }],
+    proxies: [{ name: 'A', nested: [['x'], { z: true }] }],
     text: 'one\ntwo\n',
     open: 'one\ntwo',
     '10': 1,
@@ -51,7 +51,7 @@ proxies:
   - name: "A"
     nested:
       - - "x"
-      - y: true
+      - z: true
 text: |
   one
   two
@@ -67,6 +67,7 @@ describe('what was written reads the same', () => {
     '"Fast" nodes', "'a", '`a', '!a', '0x10', '?', '? a', '- a', 'a #b', 'a:', 'a: b', '#', '<<', 'NULL', '1e3',
     ' a ', '\n', 'a\n\n', '  a\nb', 'a\r\nb', '\ta\nb', 'a\n  \n', 'a\n \nb', '\u0001', '\u0085', '\u2028', '\ufeffa',
     '\ud800', '🇭🇰 香港', '.5', '=', '-1', '+1', '12:30', '---', '...', 'a\n---\nb', '__proto__', '"', '\\',
+    'NO', 'on', 'y', '.inf', '--- a', '$kind', 'a.example,'.repeat(200),
   ]; // prettier-ignore
   test.each(texts)('%j', (text) => {
     const value = { [text]: [text, { a: text }], plain: text };

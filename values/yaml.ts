@@ -8,7 +8,6 @@ import {
   mergeTag,
   NOT_RESOLVED,
 } from 'js-yaml';
-import { jsonOf, textOf } from './record.ts';
 
 /**
  * A plain scalar is a number only if that number is written with the same characters: passwords such as 0123 or 1e3
@@ -61,83 +60,111 @@ export function readYaml(source: string): unknown {
   return loadAll(source, { schema, json: true, maxTotalMergeKeys: -1 })[0] ?? null;
 }
 
-/** Block style with two blanks of indentation, texts always in quotes, a line feed at the end. */
+/**
+ * Block style with two blanks of indentation, texts always in quotes, a line feed at the end. Takes plain data only:
+ * a profile may hold any key, also one that would make a map look like a record.
+ */
 export function writeYaml(value: unknown): string {
   const writer = new Writer();
-  writer.write(value, '', '');
-  return writer.lines.join('\n') + '\n';
+  if (hasParts(value)) writer.writeParts(value, '', '');
+  else writer.text = oneValue(value, '  ');
+  return writer.text;
 }
 
 class Writer {
-  readonly lines: string[] = [];
+  text = '';
   /** The same few keys stand in thousands of maps. */
   readonly #keys = new Map<string, string>();
 
-  /** Writes a value behind `lead`, the text that its first line begins with: a key, or the hyphens of lists. */
-  write(value: unknown, lead: string, indent: string): void {
-    if (typeof value === 'string') return this.#writeText(value, lead, indent);
-    const plain = jsonOf(value);
-    if (typeof plain !== 'object' || plain === null) return this.#writeLine(lead, textOf(plain ?? null));
-    const isList = Array.isArray(plain);
-    const parts = isList ? plain : Object.entries(plain).filter(([, part]) => part !== undefined);
-    if (parts.length === 0) return this.#writeLine(lead, isList ? '[]' : '{}');
+  /** `start` stands before the first part: the indentation, or the hyphens of the lists that begin on this line. */
+  writeParts(parts: object, start: string, indent: string): void {
+    if (Array.isArray(parts)) this.#writeList(parts, start, indent);
+    else this.#writeMap(parts as Record<string, unknown>, start, indent);
+  }
 
-    // Behind a key the parts begin on a line of their own, behind a hyphen on the same.
-    const isBehindKey = lead.endsWith(':');
-    if (isBehindKey) this.lines.push(lead);
-    let start = lead && !isBehindKey ? `${lead} ` : indent;
+  #writeList(list: readonly unknown[], start: string, indent: string): void {
     const inner = `${indent}  `;
-    for (const part of parts) {
-      if (isList) this.write(part, `${start}-`, inner);
-      else
-        this.write(
-          (part as [string, unknown])[1],
-          `${start}${this.#key((part as [string, unknown])[0])}:`,
-          inner,
-        );
+    const hyphen = `${indent}- `;
+    let lead = `${start}- `;
+    for (const item of list) {
+      if (hasParts(item)) this.writeParts(item, lead, inner);
+      else this.text += lead + oneValue(item, inner);
+      lead = hyphen;
+    }
+  }
+
+  #writeMap(map: Record<string, unknown>, start: string, indent: string): void {
+    const inner = `${indent}  `;
+    for (const name of Object.keys(map)) {
+      const value = map[name];
+      const key = start + this.#key(name, indent);
+      if (hasParts(value)) {
+        this.text += `${key}:\n`;
+        this.writeParts(value, inner, inner);
+      } else this.text += `${key}: ${oneValue(value, inner)}`;
       start = indent;
     }
   }
 
-  #writeLine(lead: string, text: string): void {
-    this.lines.push(lead ? `${lead} ${text}` : text);
-  }
-
-  #writeText(text: string, lead: string, indent: string): void {
-    if (!isLiteral(text)) return this.#writeLine(lead, quoted(text));
-    const hasEnd = text.endsWith('\n');
-    this.#writeLine(lead, hasEnd ? '|' : '|-');
-    for (const line of (hasEnd ? text.slice(0, -1) : text).split('\n'))
-      this.lines.push(line && (indent || '  ') + line);
-  }
-
-  #key(name: string): string {
+  #key(name: string, indent: string): string {
     let text = this.#keys.get(name);
     if (text === undefined) this.#keys.set(name, (text = keyText(name)));
-    return text;
+    return text.length < longestKey ? text : `? ${text}\n${indent}`;
   }
 }
+
+function hasParts(value: unknown): value is object {
+  if (typeof value !== 'object' || value === null) return false;
+  if (Array.isArray(value)) return value.length > 0;
+  for (const _ in value) return true;
+  return false;
+}
+
+/** A scalar, an empty list or an empty map, up to the end of its last line. */
+function oneValue(value: unknown, indent: string): string {
+  if (typeof value === 'string') {
+    if (!needsCare.test(value)) return `"${value}"\n`;
+    return isLiteral(value) ? literal(value, indent) : `${quoted(value)}\n`;
+  }
+  if (value === null || value === undefined) return 'null\n';
+  if (typeof value === 'object') return Array.isArray(value) ? '[]\n' : '{}\n';
+  return `${value as number | bigint | boolean}\n`;
+}
+
+/** What YAML refuses, or reads as a line break. The halves of a character count only where they stand alone. */
+const unprintable = /[\p{Cc}\p{Cs}\u2028\u2029\ufeff\ufffe\uffff]/u;
+/** Nearly all texts have none of these, and one look at them is enough. */
+const needsCare = new RegExp(`["\\\\]|${unprintable.source}`, 'u');
 
 /** Whether a text of several lines comes back unchanged from a literal block. */
 const isLiteral = (text: string) =>
   text.includes('\n') &&
   !/^[ \t\n]|\n\n$|\n[ \t]+\n?$/.test(text) &&
-  !needsEscapes(text.replaceAll('\n', ''));
+  !unprintable.test(text.replaceAll('\n', ' '));
 
-const needsEscapes = (text: string) =>
-  // oxlint-disable-next-line no-control-regex -- these are the characters that YAML refuses
-  /[\u0000-\u001f\u007f-\u009f\u2028\u2029\ufeff\ufffe\uffff]/.test(text) || !text.isWellFormed();
-
-function quoted(text: string): string {
-  if (!needsEscapes(text)) return `"${text.replace(/["\\]/g, '\\$&')}"`;
-  return JSON.stringify(text).replace(
-    /[\u007f-\u009f\u2028\u2029\ufeff\ufffe\uffff]/g,
-    (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
-  );
+function literal(text: string, indent: string): string {
+  const hasEnd = text.endsWith('\n');
+  const lines = (hasEnd ? text.slice(0, -1) : text).split('\n').map((line) => line && indent + line);
+  return `${hasEnd ? '|' : '|-'}\n${lines.join('\n')}\n`;
 }
 
-/** Keys that other readers would take for something else, or not read at all. */
-const unsafeKey =
-  /^(true|false|null|~|\?|:|-|<<)$|^\s|\s$|^[[\]{}>,&*#|@%"'`!]|^-?\d+(\.\d+)?$|^[-+.]?\d|^[-?] |:\s|:$|\s#/i;
+/** The escapes of JSON are those of YAML too, but it leaves some characters as they are. */
+const quoted = (text: string) =>
+  JSON.stringify(text).replace(
+    new RegExp(unprintable, 'gu'),
+    (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  );
 
-const keyText = (key: string) => (key === '' || unsafeKey.test(key) || needsEscapes(key) ? quoted(key) : key);
+/** Keys that other readers would take for something else, or not read at all. */
+const unsafeKeys = [
+  /^(|true|false|yes|no|on|off|y|n|null|~|\?|:|-|=|<<)$/i,
+  /^[-+]?\.?\d|^[-+]?\.(inf|nan)$/i,
+  /^[\s[\]{}>,&*#|@%"'`!]|^([-?]|---|\.\.\.) /,
+  /\s$|:\s|:$|\s#/,
+  unprintable,
+];
+
+const keyText = (key: string) => (unsafeKeys.some((form) => form.test(key)) ? quoted(key) : key);
+
+/** Readers look only 1024 characters far for the colon; a longer key needs a question mark before it. */
+const longestKey = 1000;

@@ -1,6 +1,6 @@
-import { beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { newStore } from '../common/atoms.ts';
-import { now } from '../../values/time.ts';
+import { fromSeconds } from '../../values/time.ts';
 import {
   appLocalizationsProvider,
   currentAppLocalizations,
@@ -77,6 +77,8 @@ test.each([
   [30 * day, '1 month ago'],
   [364 * day, '12 months ago'],
   [800 * day, '2 years ago'],
-])('%i seconds ago reads %s', (seconds, text) =>
-  expect(relativeTimeText({ ...now(), us: now().us - seconds * 1e6 }, english)).toBe(text),
-);
+])('%i seconds ago reads %s', (seconds, text) => {
+  vi.setSystemTime(1_700_000_000_000);
+  onTestFinished(() => void vi.useRealTimers());
+  expect(relativeTimeText(fromSeconds(1_700_000_000 - seconds), english)).toBe(text);
+});

@@ -24,6 +24,11 @@ test('the parts of a configuration that the app needs', () => {
   );
 });
 
+test.each([204, '204'])('a group may expect the status %j', (status) => {
+  const group = ProxyGroup.read({ name: 'G', type: 'fallback', 'expected-status': status });
+  expect(group.expectedStatus).toBe('204');
+});
+
 test.each([
   [{ rules: ['DIRECT'] }, 'rules'],
   [{ 'rule-providers': [] }, 'rule-providers'],

@@ -5,6 +5,11 @@ import { GroupType, Proxy } from './proxies.ts';
 import { fromRuleText } from './rule-line.ts';
 import { Rule } from './rule.ts';
 
+/** Such as "200/302" or "200-299". A single code is mostly written without quotes, and so arrives as a number. */
+const statusCodes = text.reading((source) =>
+  typeof source === 'number' ? String(source) : text.read(source),
+);
+
 /** All but the first two fields and the last are the core's own. */
 export const ProxyGroup = record(
   'ProxyGroup',
@@ -25,7 +30,7 @@ export const ProxyGroup = record(
     filter: text.or(null),
     excludeFilter: text.or(null),
     excludeType: text.or(null),
-    expectedStatus: text.or(null),
+    expectedStatus: statusCodes.or(null),
     includeAll: bool.or(null),
     includeAllProxies: bool.or(null),
     includeAllProviders: bool.or(null),

@@ -26,6 +26,39 @@ test('a document is written and read without loss, but never with the password',
   expect(read({ davProps: { uri: 'u', user: 'me', password: 'old' } }).davProps?.password).toBe('old');
 });
 
+test('a document that a phone wrote is written again key for key', () => {
+  const source = `{"currentProfileId":300000000000000001,"overrideDns":true,
+    "hotKeyActions":[{"action":"view","key":65,"modifiers":["capsLock"]}],
+    "appSettingProps":{"locale":"zh_CN","dashboardWidgets":["outboundModeV2","intranetIp"],"onlyStatisticsProxy":true,
+      "autoLaunch":true,"silentLaunch":true,"autoRun":true,"openLogs":true,"closeConnections":false,"testUrl":"t",
+      "isAnimateToPage":false,"autoCheckUpdate":false,"showLabel":true,"disclaimerAccepted":true,"crashlyticsTip":true,
+      "crashlytics":true,"minimizeOnExit":false,"hidden":true,"developerMode":true,"restoreStrategy":"override",
+      "showTrayTitle":false},
+    "davProps":{"uri":"u","user":"me","fileName":"b.zip"},
+    "networkProps":{"systemProxy":false,"bypassDomain":["a"],"routeMode":"bypassPrivate","autoSetSystemDns":false,
+      "appendSystemDns":true},
+    "vpnProps":{"enable":false,"systemProxy":false,"ipv6":true,"allowBypass":false,"dnsHijacking":true,
+      "accessControlProps":{"enable":true,"mode":"acceptSelected","acceptList":["a"],"rejectList":["b"],"sort":"time",
+        "isFilterSystemApp":false,"isFilterNonInternetApp":false}},
+    "themeProps":{"primaryColor":null,"primaryColors":[4292395203],"themeMode":"dark","schemeVariant":"fruitSalad",
+      "pureBlack":true,"textScale":{"enable":true,"scale":1.2}},
+    "proxiesStyleProps":{"type":"list","sortType":"delay","layout":"tight","iconStyle":"icon","cardType":"min"},
+    "windowProps":{"width":800.5,"height":600.5,"top":1.5,"left":null},
+    "patchBraskConfig":{"mixed-port":1,"socks-port":2,"port":3,"redir-port":4,"tproxy-port":5,"mode":"global",
+      "allow-lan":true,"log-level":"silent","ipv6":true,"find-process-mode":"off","keep-alive-interval":6,
+      "unified-delay":false,"tcp-concurrent":false,
+      "tun":{"enable":true,"device":"d","auto-route":true,"stack":"gvisor","dns-hijack":[],"route-address":["r"]},
+      "dns":{"enable":false,"listen":"l","prefer-h3":true,"use-hosts":false,"use-system-hosts":false,
+        "respect-rules":true,"ipv6":true,"default-nameserver":["a"],"enhanced-mode":"redir-host","fake-ip-range":"r",
+        "fake-ip-filter":["f"],"nameserver-policy":{"z":"1","a":"2"},"nameserver":["b"],"fallback":["c"],
+        "proxy-server-nameserver":["d"],
+        "fallback-filter":{"geoip":false,"geoip-code":"US","geosite":["g"],"ipcidr":[],"domain":[]}},
+      "geox-url":{"mmdb":"m","asn":"a","geoip":"i","geosite":"s"},"geodata-loader":"standard","global-ua":"ua",
+      "external-controller":"127.0.0.1:9090","hosts":{"h":"1"}},
+    "excludeSSIDs":["Office"]}`.replaceAll(/\s/g, '');
+  expect(writeJson(Config.read(parseJson(source)))).toBe(source);
+});
+
 test('an empty document gives the defaults; only a missing theme gives its own colour', () => {
   expect(equal(read({ version: 1 }), Config())).toBe(true);
   expect(read({}).themeProps.primaryColor).toBe(0xffd8c0c3);

@@ -1,7 +1,7 @@
 /** What background tasks are given and give back. */
 import { bool, int, int64, list, map, opaque, record, text, type Of } from '../../values/record.ts';
-import { Dns, PatchBraskConfig } from './core-settings.ts';
-import { OverwriteType, ProfileRuleLink, Script } from './overwrite.ts';
+import { PatchBraskConfig } from './core-settings.ts';
+import { ProfileRuleLink, Script } from './overwrite.ts';
 import { ProxyGroup } from './profile-config.ts';
 import { Profile } from './profile.ts';
 import { ProxiesData } from './proxies.ts';
@@ -10,21 +10,6 @@ import { ProxiesSortType } from './settings.ts';
 
 /** A JSON object as it was read. */
 const jsonObject = opaque<Readonly<Record<string, unknown>>>();
-
-/** What the set-up of the core needs to know about one profile. The lists and the script fit its overwrite type. */
-export const SetupState = record('SetupState', {
-  profileId: int64.or(null),
-  /** In milliseconds. */
-  profileLastUpdateDate: int.or(null),
-  overwriteType: OverwriteType.or('standard'),
-  rules: list(Rule).or([]),
-  proxyGroups: list(ProxyGroup).or([]),
-  addedRules: list(Rule).or([]),
-  script: Script.or(null),
-  overrideDns: bool,
-  dns: Dns,
-});
-export type SetupState = Of<typeof SetupState>;
 
 /** All that the final configuration is made of. */
 export const MakeRealProfileState = record('MakeRealProfileState', {
