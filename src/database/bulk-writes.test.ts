@@ -1,3 +1,5 @@
+import { DatabaseSync } from '@photostructure/sqlite';
+import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { connectHost, type TestHost } from '../../e2e/start-host.ts';
 import { ProfileRuleLink, Script } from '../models/overwrite.ts';
@@ -66,6 +68,16 @@ test('a backup is merged: only the profiles in it change, and its global rules c
     custom: [[21], [23]],
     groups: [31, 33],
   });
+});
+
+test('a backup is merged into a file in which a phone left the link of a deleted rule', async () => {
+  const file = new DatabaseSync(join(host.folder, 'home/database.sqlite'), {
+    enableForeignKeyConstraints: false,
+  });
+  file.exec('DELETE FROM rules WHERE id = 11');
+  file.close();
+  await restoreAll(backup);
+  expect(ids(await rulesDao.globalRules())).toEqual([13, 12]);
 });
 
 test('nothing is written when a part fails, or when there is nothing but groups', async () => {

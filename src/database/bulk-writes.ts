@@ -1,7 +1,6 @@
 /** Writes that replace whole sets of rows, all of them or none. */
-import { pause } from '../common/timing.ts';
 import type { MigrationData } from '../models/task-data.ts';
-import type { ProfileRuleLink } from '../models/overwrite.ts';
+import { ProfileRuleLink } from '../models/overwrite.ts';
 import type { ProxyGroup } from '../models/profile-config.ts';
 import type { Rule } from '../models/rule.ts';
 import { database } from './database.ts';
@@ -9,7 +8,6 @@ import { profilesDao } from './profiles-dao.ts';
 import { proxyGroupsDao } from './proxy-groups-dao.ts';
 import { linkRow, rulesDao } from './rules-dao.ts';
 import { isAmong, numbered, putAllAndPrune, upsert } from './rows.ts';
-import type { Change } from './sqlite-file.ts';
 import {
   profileRuleLinksTable,
   profilesTable,
@@ -47,9 +45,10 @@ async function merge({ profiles, scripts, rules, links, proxyGroups }: StoredDat
   const file = database();
   const ids = profiles.map(({ id }) => id);
   const restored = new Set(links.filter(({ profileId }) => profileId === null).map(({ ruleId }) => ruleId));
-  const others = (await rulesDao.allLinks()).filter(
-    ({ profileId, ruleId }) => profileId === null && !restored.has(ruleId),
-  );
+  // Found by their rules: the stored links may have outlived theirs.
+  const others = (await rulesDao.globalRules())
+    .filter(({ id }) => !restored.has(id))
+    .map(({ id }) => ProfileRuleLink({ ruleId: id }));
   await file.atomic([
     upsert(profilesTable, profiles),
     upsert(scriptsTable, scripts),
@@ -73,24 +72,10 @@ function withoutOrphans({ profiles, rules, links, proxyGroups }: StoredData) {
   };
 }
 
-/**
- * Gives a profile these groups and custom rules, in this order, in place of those it has. Long lists are made ready in
- * steps, between which the screen can be drawn.
- */
-export async function setProfileCustomData(
+/** Gives a profile these groups and custom rules, in this order, in place of those it has. */
+export const setProfileCustomData = (
   profileId: bigint,
   groups: readonly ProxyGroup[],
   rules: readonly Rule[],
-): Promise<void> {
-  const changes: Change[] = [];
-  for (const change of [
-    ...proxyGroupsDao.replacing(profileId, groups),
-    ...rulesDao.replacingCustomRules(profileId, rules),
-  ]) {
-    await pause();
-    const statement = change.toSQL();
-    changes.push({ toSQL: () => statement });
-  }
-  await pause();
-  await database().atomic(changes);
-}
+): Promise<void> =>
+  rulesDao.replaceCustomRules(profileId, rules, proxyGroupsDao.replacing(profileId, groups));

@@ -16,14 +16,14 @@ export const int64Column = column<bigint>('INTEGER', (id) => id, (stored) => Big
 export const secondsColumn = column<DateTime>(
   'INTEGER',
   (time) => Math.floor(time.us / 1e6),
-  (stored) => fromSeconds(stored as number),
+  (stored) => fromSeconds(Number(stored)),
 );
 
 /** A span of time, held in microseconds and stored in milliseconds. */
 export const millisecondsColumn = column<number>(
   'INTEGER',
   (us) => Math.trunc(us / 1000),
-  (stored) => (stored as number) * 1000,
+  (stored) => Number(stored) * 1000,
 );
 
 /** Any value that has a JSON form. */

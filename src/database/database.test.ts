@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
 import { Statement } from '../../bridge/contract.ts';
 import { connectHost, type TestHost } from '../../e2e/start-host.ts';
@@ -119,6 +119,50 @@ test('new custom rules and groups replace those of the one profile, and no rule 
     ['B', there],
     ['A', there],
   ]);
+});
+
+test('a watched query hears of rows that go with their profile', async () => {
+  const id = await profile();
+  await proxyGroupsDao.put(id, ProxyGroup({ name: 'G', type: 'Selector' }));
+  const counts: number[] = [];
+  onTestFinished(proxyGroupsDao.groupsCount(id).watch((count) => counts.push(count)));
+  await expect.poll(() => counts).toEqual([1]);
+  await profilesDao.delete(id);
+  await expect.poll(() => counts).toEqual([1, 0]);
+});
+
+test('more rules are deleted at once than a statement may have parameters', async () => {
+  const id = await profile();
+  const ids = Array.from({ length: 33_000 }, (_, i) => 300000000000000001n + BigInt(i));
+  await setProfileCustomData(id, [], [rule(ids[0]!), rule(ids.at(-1)!)]);
+  await rulesDao.deleteRules(ids.slice(1));
+  expect(await rulesDao.customRules(id)).toEqual([rule(ids[0]!, 'a0')]);
+});
+
+test('a list of several pieces is stored and watched whole, and stays when replacing it fails', async () => {
+  const here = await profile();
+  const rules = Array.from({ length: 4000 }, (_, i) => rule(BigInt(9000 - i)));
+  const group = ProxyGroup({ name: 'Old', type: 'Selector' });
+  const ids = (list: readonly Rule[]) => list.map(({ id }) => id);
+  await setProfileCustomData(here, [group], rules);
+  onTestFinished(() => setProfileCustomData(here, [], []));
+
+  const shown: bigint[][] = [];
+  const stop = rulesDao.customRules(here).watch((list) => shown.push(ids(list)));
+  onTestFinished(stop);
+  // Between the first piece and the second.
+  await rulesDao.customRulesCount(here);
+  await rulesDao.deleteRules([9000n]);
+  await vi.waitFor(() => expect(shown).toEqual([ids(rules.slice(1))]));
+  stop();
+
+  const broken = { ...rule(1n), noResolve: null as unknown as boolean };
+  const others = rules.map((old) => ({ ...old, ruleTarget: 'REJECT' }));
+  await expect(setProfileCustomData(here, [], [...others, broken])).rejects.toThrow('NOT NULL');
+  const kept = await rulesDao.customRules(here);
+  expect(kept.map((one) => ({ ...one, order: null }))).toEqual(rules.slice(1));
+  expect(await proxyGroupsDao.groups(here)).toMatchObject([{ name: 'Old' }]);
+  expect(await run('SELECT name FROM sqlite_temp_master')).toEqual([]);
 });
 
 test('the icons used last are kept', async () => {

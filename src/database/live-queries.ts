@@ -15,7 +15,11 @@ export class LiveQueries {
   constructor(private readonly changedWith: (table: string) => readonly string[]) {}
 
   /** Answers the function that ends it. */
-  watch<T>(sql: string, read: () => Promise<T>, publish: (answer: T) => void): () => void {
+  watch<T>(
+    sql: string,
+    read: (isWanted: () => boolean) => Promise<T>,
+    publish: (answer: T) => void,
+  ): () => void {
     let round = 0;
     const query: LiveQuery = {
       sql,
@@ -25,7 +29,7 @@ export class LiveQueries {
       async ask() {
         const own = ++round;
         try {
-          const answer = await read();
+          const answer = await read(() => own === round);
           if (own === round) publish(answer);
         } catch (error) {
           if (own !== round) return;

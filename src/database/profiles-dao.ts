@@ -20,13 +20,6 @@ export class ProfilesDao {
     return file.query(select, (rows) => rows.map((row) => Profile(row)));
   }
 
-  /** Names of the files that belong to stored profiles. */
-  fileNames(): StoredQuery<string[]> {
-    const file = this.database();
-    const select = file.select({ id: profilesTable.id }).from(profilesTable);
-    return file.query(select, (rows) => rows.map(({ id }) => `${id}.yaml`));
-  }
-
   put(...profiles: Profile[]): Promise<void> {
     return this.database().atomic([upsert(profilesTable, profiles)]);
   }

@@ -7,7 +7,7 @@ import { numbered, upsert } from './rows.ts';
 import type { Change, StoredQuery } from './sqlite-file.ts';
 import { proxyGroupsTable } from './tables.ts';
 
-const { name, order, profileId: owner, proxies } = proxyGroupsTable;
+const { name, order, profileId: owner } = proxyGroupsTable;
 
 export class ProxyGroupsDao {
   constructor(private readonly database: () => ProfileDatabase) {}
@@ -36,12 +36,16 @@ export class ProxyGroupsDao {
     return this.database().atomic([upsert(proxyGroupsTable, groups.map(ownedBy(profileId)))]);
   }
 
-  /** Stores a group under a new name, and lets the members of other groups and the custom rules follow it. */
-  putRenamed(profileId: bigint, group: ProxyGroup, oldName: string): Promise<void> {
+  /** Stores the groups that a new name has changed, and lets the profile's custom rules follow it. */
+  putRenamed(
+    profileId: bigint,
+    groups: readonly ProxyGroup[],
+    newName: string,
+    oldName: string,
+  ): Promise<void> {
     return this.database().atomic([
-      new RulesDao(this.database).renamingTarget(profileId, group.name, oldName),
-      this.#renamingMembers(profileId, group.name, oldName),
-      upsert(proxyGroupsTable, [group].map(ownedBy(profileId))),
+      new RulesDao(this.database).renamingTarget(profileId, newName, oldName),
+      upsert(proxyGroupsTable, groups.map(ownedBy(profileId))),
     ]);
   }
 
@@ -57,15 +61,6 @@ export class ProxyGroupsDao {
       file.delete(proxyGroupsTable).where(eq(owner, profileId)),
       upsert(proxyGroupsTable, numbered(groups).map(ownedBy(profileId))),
     ];
-  }
-
-  /** Members are stored as a JSON list, so a whole name is found by its quotes. */
-  #renamingMembers(profileId: bigint, newName: string, oldName: string): Change {
-    const [found, replacement] = [oldName, newName].map((text) => JSON.stringify(text));
-    return this.database()
-      .update(proxyGroupsTable)
-      .set({ proxies: sql`replace(${proxies}, ${found}, ${replacement})` })
-      .where(eq(owner, profileId));
   }
 }
 

@@ -13,11 +13,14 @@ import {
   sql,
   type SQL,
 } from 'drizzle-orm';
+import { alias } from 'drizzle-orm/sqlite-core';
+import { snowflake } from '../common/ids.ts';
+import { firstKeys } from '../common/order-keys.ts';
 import { ProfileRuleLink, type RuleScene } from '../models/overwrite.ts';
 import { Rule } from '../models/rule.ts';
 import { database, type ProfileDatabase } from './database.ts';
-import { isAmong, numbered, upsert } from './rows.ts';
-import type { Change, StoredQuery } from './sqlite-file.ts';
+import { isAmong, upsert } from './rows.ts';
+import { manyRows, type Change, type StoredQuery } from './sqlite-file.ts';
 import { profileRuleLinksTable as links, rulesTable } from './tables.ts';
 
 /** One of the lists that rules stand in: a profile's, or without a profile the global one. */
@@ -84,7 +87,7 @@ export class RulesDao {
 
   allLinks(): StoredQuery<ProfileRuleLink[]> {
     const file = this.database();
-    const select = file.select().from(links).orderBy(asc(links.order));
+    const select = file.select().from(links).orderBy(asc(links.order), asc(links.ruleId));
     return file.query(select, (rows) => rows.map((row) => ProfileRuleLink(row)));
   }
 
@@ -129,30 +132,72 @@ export class RulesDao {
       .where(and(eq(rulesTable.ruleTarget, oldName), inArray(rulesTable.id, custom)));
   }
 
-  /** Makes these, in this order, the profile's only custom rules. Rules that are in no list any more are deleted. */
-  replacingCustomRules(profileId: bigint, rules: readonly Rule[]): Change[] {
+  /**
+   * Makes these, in this order, the profile's only custom rules, in one transaction with the other changes. In one
+   * message a long list would stop the screen, so it travels in pieces and waits in a temporary table.
+   */
+  async replaceCustomRules(
+    profileId: bigint,
+    rules: readonly Rule[],
+    others: readonly Change[],
+  ): Promise<void> {
     const file = this.database();
-    const list: RuleList = { profileId, scene: 'custom' };
+    const waiting = `waiting_${snowflake.nextId()}`;
+    const keys = firstKeys(rules.length);
+    const drop = plain(`drop table ${waiting}`);
+    await file.atomic([
+      plain(`create temp table ${waiting} as select * from rules where false`),
+      plain(`create unique index ${waiting}_id on ${waiting} (id)`),
+    ]);
+    try {
+      for (let at = 0; at < rules.length; at += manyRows)
+        await file.atomic([upsert(alias(rulesTable, waiting), rules.slice(at, at + manyRows))]);
+      await file.atomic([...others, ...this.#takingOver(waiting, keys, profileId), drop]);
+    } catch (error) {
+      file.atomic([drop]).catch(() => {}); // it may have gone with the connection
+      throw error;
+    }
+  }
+
+  /** Rules that are in no list any more are deleted. */
+  #takingOver(waiting: string, keys: readonly string[], profileId: bigint): Change[] {
+    const file = this.database();
     const linked = file.select({ id: links.ruleId }).from(links);
+    const names = Object.values(getTableColumns(rulesTable)).map(({ name }) => name);
+    const replace = names.filter((name) => name !== 'id').map((name) => `${name} = excluded.${name}`);
     return [
-      upsert(rulesTable, rules),
-      file.delete(links).where(isIn(list)),
-      linkAll(numbered(rules), list),
+      plain(
+        `insert into "rules" (${names.join()}) select ${names.join()} from ${waiting} where true
+          on conflict (id) do update set ${replace.join()}`,
+      ),
+      file.delete(links).where(isIn({ profileId, scene: 'custom' })),
+      // The same rows as those of `linkRow`.
+      plain(
+        `insert into "profile_rule_mapping" (id, profile_id, rule_id, scene, "order")
+          select ? || '_' || rule.id || '_custom', ?, rule.id, 'custom', place.value
+          from json_each(?) place join ${waiting} rule on rule.rowid = place.key + 1`,
+        String(profileId),
+        profileId,
+        JSON.stringify(keys),
+      ),
       file.delete(rulesTable).where(notInArray(rulesTable.id, linked)),
     ];
   }
 
   #linkedRules(condition: SQL | undefined, ...order: SQL[]): StoredQuery<Rule[]> {
     const file = this.database();
-    const select = file
-      .select({ ...getTableColumns(rulesTable), order: links.order })
-      .from(rulesTable)
-      .innerJoin(links, eq(links.ruleId, rulesTable.id))
-      .where(condition)
-      .orderBy(...order);
-    return file.query(select, (rows) => rows.map((row) => Rule(row)));
+    const select = () =>
+      file
+        .select({ ...getTableColumns(rulesTable), order: links.order })
+        .from(rulesTable)
+        .innerJoin(links, eq(links.ruleId, rulesTable.id))
+        .where(condition)
+        .orderBy(...order);
+    return file.longQuery(select, (rows) => rows.map((row) => Rule(row)));
   }
 }
+
+const plain = (text: string, ...params: unknown[]): Change => ({ toSQL: () => ({ sql: text, params }) });
 
 const isIn = (list: RuleList | null): SQL | undefined =>
   list ? and(eq(links.profileId, list.profileId), eq(links.scene, list.scene)) : isNull(links.profileId);

@@ -20,13 +20,6 @@ export class ScriptsDao {
     return file.query(select, ([row]) => (row ? Script(row) : null));
   }
 
-  /** Names of the files that belong to stored scripts. */
-  fileNames(): StoredQuery<string[]> {
-    const file = this.database();
-    const select = file.select({ id: scriptsTable.id }).from(scriptsTable);
-    return file.query(select, (rows) => rows.map(({ id }) => `${id}.js`));
-  }
-
   put(script: Script): Promise<void> {
     return this.database().atomic([upsert(scriptsTable, [script])]);
   }

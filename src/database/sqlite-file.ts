@@ -3,8 +3,8 @@ import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { drizzle, type SqliteRemoteDatabase } from 'drizzle-orm/sqlite-proxy';
 import { bridge } from '../../bridge/client.ts';
 import { Statement } from '../../bridge/contract.ts';
-import { createTable, referringTables } from './create-table.ts';
 import { pause } from '../common/timing.ts';
+import { createTable, referringTables } from './create-table.ts';
 import { LiveQueries } from './live-queries.ts';
 
 /** Runs statements as one transaction and answers the rows of each. */
@@ -15,7 +15,10 @@ export interface SqliteSchema {
   tables: readonly SQLiteTable[];
   /** Statements that make the indexes. */
   indexes?: readonly string[];
-  /** What brings a file of an older version up to date. It runs together with the new version number, or not at all. */
+  /**
+   * What brings a file up to date; one of the current version is asked about too. The answer runs together with the new
+   * version number, or not at all.
+   */
   upgrade?: (version: number, run: RunStatements) => Promise<readonly Statement[]>;
 }
 
@@ -24,6 +27,10 @@ export interface Change {
   toSQL(): { sql: string; params: unknown[] };
 }
 
+type Select<Row> = Change & PromiseLike<Row[]>;
+/** Its order must leave no ties, or rows could be missed where two pieces meet. */
+type LongSelect<Row> = Select<Row> & { limit(count: number): { offset(count: number): Select<Row> } };
+
 /** A query, sent when it is awaited or watched. */
 export interface StoredQuery<T> extends PromiseLike<T> {
   /** Hands over the answer, now and after each change of the tables it reads. Answers the function that ends it. */
@@ -31,10 +38,12 @@ export interface StoredQuery<T> extends PromiseLike<T> {
 }
 
 /** The mapper's own transactions are left out: other statements would get in between. */
-type Mapper = Pick<SqliteRemoteDatabase, 'select' | 'selectDistinct' | 'update' | 'delete'>;
+type Mapper = Pick<SqliteRemoteDatabase, 'select' | 'update' | 'delete'>;
 
 export interface SqliteFile extends Mapper {
-  query<Row, T>(select: Change & PromiseLike<Row[]>, convert: (rows: Row[]) => T): StoredQuery<T>;
+  query<Row, T>(select: Select<Row>, convert: (rows: Row[]) => T): StoredQuery<T>;
+  /** For a list of any length: while it is watched, it is read in pieces between which the screen is drawn. */
+  longQuery<Row, T>(select: () => LongSelect<Row>, convert: (rows: Row[]) => T[]): StoredQuery<T[]>;
   /** Makes all changes or, when one fails, none. */
   atomic(changes: readonly Change[]): Promise<void>;
   /** The first statement does it too; this only does it sooner. */
@@ -43,8 +52,8 @@ export interface SqliteFile extends Mapper {
   close(): Promise<void>;
 }
 
-/** From here on, reading them is done in steps between which the screen can be drawn. */
-const manyRows = 2000;
+/** As many as can cross the bridge and be converted between two frames. */
+export const manyRows = 2000;
 
 /** Nothing is opened before the first statement. */
 export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
@@ -72,21 +81,16 @@ export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
     return { rows };
   });
   return Object.assign(mapper, {
-    query<Row, T>(select: Change & PromiseLike<Row[]>, convert: (rows: Row[]) => T): StoredQuery<T> {
-      const read = async () => {
-        const rows = await select.then(
-          (found) => found,
-          (error: Error) => Promise.reject(error.cause ?? error),
-        );
-        const answer = convert(rows);
-        if (rows.length > manyRows) await pause();
-        return answer;
-      };
-      return {
-        // oxlint-disable-next-line unicorn/no-thenable -- a query is awaited, as the mapper's own are
-        then: (done, failed) => read().then(done, failed),
-        watch: (publish) => live.watch(select.toSQL().sql, read, publish),
-      };
+    query<Row, T>(select: Select<Row>, convert: (rows: Row[]) => T): StoredQuery<T> {
+      const whole = () => read(select, convert);
+      return storedQuery(whole, (publish) => live.watch(select.toSQL().sql, whole, publish));
+    },
+    longQuery<Row, T>(select: () => LongSelect<Row>, convert: (rows: Row[]) => T[]): StoredQuery<T[]> {
+      const inPieces = (isWanted: () => boolean) => readInPieces(select, convert, isWanted);
+      return storedQuery(
+        () => read(select(), convert),
+        (publish) => live.watch(select().toSQL().sql, inPieces, publish),
+      );
     },
     async atomic(changes: readonly Change[]) {
       const statements = changes.map((change) => {
@@ -101,6 +105,36 @@ export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
       await bridge.call('sql.close', path);
     },
   });
+}
+
+const storedQuery = <T>(ask: () => Promise<T>, watch: StoredQuery<T>['watch']): StoredQuery<T> => ({
+  // oxlint-disable-next-line unicorn/no-thenable -- a query is awaited, as the mapper's own are
+  then: (done, failed) => ask().then(done, failed),
+  watch,
+});
+
+async function read<Row, T>(select: Select<Row>, convert: (rows: Row[]) => T): Promise<T> {
+  const rows = await select.then(
+    (found) => found,
+    (error: Error) => Promise.reject(error.cause ?? error),
+  );
+  const answer = convert(rows);
+  if (rows.length > manyRows) await pause();
+  return answer;
+}
+
+/** The pieces fit together, as a change between two of them makes the whole answer unwanted. */
+async function readInPieces<Row, T>(
+  select: () => LongSelect<Row>,
+  convert: (rows: Row[]) => T[],
+  isWanted: () => boolean,
+): Promise<T[]> {
+  const items: T[] = [];
+  for (;;) {
+    const piece = await read(select().limit(manyRows).offset(items.length), convert);
+    items.push(...piece);
+    if (piece.length < manyRows || !isWanted()) return items;
+  }
 }
 
 async function bringUpToDate(schema: SqliteSchema, run: RunStatements): Promise<void> {
@@ -118,10 +152,9 @@ async function changesFrom(
   const setVersion = version === current ? [] : [`PRAGMA user_version = ${current}`];
   // A later version may have tables of another form.
   if (version > current) return statements(setVersion);
-  const older = version === 0 ? statements(tables.map(createTable)) : [];
-  const upgraded = version > 0 && version < current ? ((await upgrade?.(version, run)) ?? []) : [];
+  const changes = version === 0 ? statements(tables.map(createTable)) : await upgrade?.(version, run);
   // A file from elsewhere may lack an index, whatever its version.
-  return [...older, ...upgraded, ...statements([...indexes, ...setVersion])];
+  return [...(changes ?? []), ...statements([...indexes, ...setVersion])];
 }
 
 export const statements = (texts: readonly string[]): Statement[] =>

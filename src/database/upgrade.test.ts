@@ -1,12 +1,14 @@
 import { DatabaseSync } from '@photostructure/sqlite';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { connectHost, type TestHost } from '../../e2e/start-host.ts';
 import { Rule } from '../models/rule.ts';
+import { createTable } from './create-table.ts';
 import { profilesDao } from './profiles-dao.ts';
 import { proxyGroupsDao } from './proxy-groups-dao.ts';
 import { rulesDao } from './rules-dao.ts';
+import { iconRecordsTable, proxyGroupsTable } from './tables.ts';
 
 let host: TestHost;
 beforeEach(async () => void (host = await connectHost()));
@@ -68,6 +70,16 @@ test.each([
     changes: [`ALTER TABLE rules ADD COLUMN rule_action TEXT NOT NULL DEFAULT ''`],
     actions: ['DOMAIN_SUFFIX', 'IP_CIDR'],
   },
+  {
+    file: 'that an earlier app left half converted and then took for done is completed',
+    changes: [
+      `ALTER TABLE rules ADD COLUMN rule_action TEXT NOT NULL DEFAULT ''`,
+      `UPDATE rules SET rule_action = 'GEOIP' WHERE id = 2`,
+      ...[proxyGroupsTable, iconRecordsTable].map(createTable),
+      'PRAGMA user_version = 2',
+    ],
+    actions: ['DOMAIN_SUFFIX', 'GEOIP'],
+  },
   { file: 'without rules gets the table', changes: ['DROP TABLE rules'], actions: [] },
   { file: 'of a later version opens as it is', changes: ['DROP TABLE rules', 'PRAGMA user_version = 3'] },
 ])('a file $file', async ({ changes, actions }) => {
@@ -82,14 +94,19 @@ test('an upgrade that is killed half-way runs again', async () => {
   writeVersionOne(
     `${many} INSERT INTO rules SELECT i, 'DOMAIN,' || i || '.example,DIRECT' FROM n`,
     `${many} INSERT INTO profile_rule_mapping SELECT '7_' || i || '_custom', 7, i, 'custom', 'a' || i FROM n`,
+    // Holds the upgrade for good where it deletes the unreadable rule, with most of its work written.
+    `CREATE TRIGGER endless AFTER DELETE ON rules BEGIN SELECT count(*) FROM rules a, rules b, rules c; END`,
   );
   void profilesDao.all().then(null, () => {});
-  const isWriting = () => stat(`${path()}-wal`).then(({ size }) => size > 2 ** 20, () => false); // prettier-ignore
-  while (!(await isWriting())) continue;
+  await vi.waitFor(async () => expect((await stat(`${path()}-wal`)).size).toBeGreaterThan(0));
   await host.kill();
+  const killed = host;
+  onTestFinished(() => killed.stop());
 
   const file = new DatabaseSync(path());
   expect(file.prepare('PRAGMA user_version').get()).toEqual({ user_version: 1 });
+  expect(file.prepare('SELECT count(value) AS lines FROM rules').get()).toEqual({ lines: 29_005 });
+  file.exec('DROP TRIGGER endless');
   file.close();
   host = await connectHost({ folder: host.folder });
   expect(await rulesDao.globalRules()).toHaveLength(2);

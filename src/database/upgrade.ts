@@ -12,18 +12,25 @@ import { allTables, rulesTable } from './tables.ts';
 
 /**
  * Reads the old rows and answers what changes them. An earlier app may have ended in the middle of this: then the rules
- * have the new columns beside the old one, and the links are in order already.
+ * have the new columns beside the old one, and the links are in order already. At its next start that app took the work
+ * for done, so a file of version 2 can be in this state too.
  */
-export async function upgradeSchema(_version: number, run: RunStatements): Promise<Statement[]> {
-  const answers = await run(
-    ...statements([...allTables.map(createTable), ...orphans, ruleColumns, linksInOrder]),
-  );
-  const [columns = [], links = []] = answers.slice(-2);
-  const known = new Set(columns.map(([name]) => name));
-  const isConverted = known.has('rule_action');
-  const order = isConverted && known.has('value') ? [] : [renumber(links.map(([id]) => id))];
-  const rules = known.has('value') ? await convertRules(known, run) : [];
-  return [...order, ...rules];
+export async function upgradeSchema(version: number, run: RunStatements): Promise<Statement[]> {
+  const columns = new Set(await firstColumn(`SELECT name FROM pragma_table_info('rules')`, run));
+  const hasLines = columns.has('value');
+  const isHalfDone = hasLines && columns.has('rule_action');
+  // Rules that have their type may have been changed since.
+  if (version > 1) return isHalfDone ? convertRules(columns, `rule_action = ''`, run) : [];
+  return [
+    ...statements([...allTables.map(createTable), ...orphans]),
+    ...(isHalfDone ? [] : [renumber(await firstColumn(linksInOrder, run))]),
+    ...(hasLines ? await convertRules(columns, 'true', run) : []),
+  ];
+}
+
+async function firstColumn(sql: string, run: RunStatements): Promise<unknown[]> {
+  const [rows = []] = await run(Statement({ sql }));
+  return rows.map(([value]) => value);
 }
 
 /** Not every phone has removed them with the profile or rule they belong to, and no row may refer to nothing. */
@@ -32,7 +39,6 @@ const orphans = [
   'DELETE FROM proxy_groups WHERE profile_id NOT IN (SELECT id FROM profiles)',
 ];
 
-const ruleColumns = `SELECT name FROM pragma_table_info('rules')`;
 const linksInOrder = 'SELECT id FROM profile_rule_mapping ORDER BY scene, "order" DESC, id DESC';
 
 function renumber(links: readonly unknown[]): Statement {
@@ -53,11 +59,17 @@ const newColumns = {
   src: 'INTEGER NOT NULL DEFAULT 0',
 };
 
-async function convertRules(known: ReadonlySet<unknown>, run: RunStatements): Promise<Statement[]> {
-  const [rows = []] = await run(Statement({ sql: 'SELECT id, value FROM rules WHERE value IS NOT NULL' }));
+async function convertRules(
+  columns: ReadonlySet<unknown>,
+  condition: string,
+  run: RunStatements,
+): Promise<Statement[]> {
+  const [rows = []] = await run(
+    Statement({ sql: `SELECT id, value FROM rules WHERE value NOT NULL AND ${condition}` }),
+  );
   const rules = rows.flatMap(([id, line]) => readRule(BigInt(id as bigint), line));
   const { sql, params } = upsert(rulesTable, rules).toSQL();
-  const missing = Object.entries(newColumns).filter(([name]) => !known.has(name));
+  const missing = Object.entries(newColumns).filter(([name]) => !columns.has(name));
   return [
     ...statements(missing.map(([name, type]) => `ALTER TABLE rules ADD COLUMN ${name} ${type}`)),
     ...statements(['ALTER TABLE rules DROP COLUMN value']),

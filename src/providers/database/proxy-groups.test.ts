@@ -28,31 +28,31 @@ const group = (name: string, proxies: string[] | null = null) =>
   ProxyGroup({ name, type: 'Selector', proxies });
 const names = async () => (await proxyGroupsDao.groups(here)).map(({ name }) => name);
 
-test('a new name reaches members and custom rules of the same profile, whatever is in it', async () => {
-  const oldName = 'Hong "A" \\ 1';
-  const rules = (first: bigint) => [
-    Rule({ id: first, ruleAction: 'MATCH', ruleTarget: oldName }),
-    Rule({ id: first + 1n, ruleAction: 'MATCH', ruleTarget: 'DIRECT' }),
-  ];
-  for (const [id, first] of [
-    [here, 1n],
-    [there, 3n],
-  ] as const)
-    // prettier-ignore
-    await setProfileCustomData(id, [group(oldName), group('All', [oldName, `${oldName}0`])], rules(first));
-  await rulesDao.putRule(rules(5n)[0]!, { profileId: here, scene: 'added' });
+test.each(['Hong', 'Hong "A" \\ 1', ','])(
+  'the new name of %j reaches members and custom rules of its profile',
+  async (oldName) => {
+    const members = [oldName, `${oldName}0`, `"${oldName}`];
+    const rules = (first: bigint) => [
+      Rule({ id: first, ruleAction: 'MATCH', ruleTarget: oldName }),
+      Rule({ id: first + 1n, ruleAction: 'MATCH', ruleTarget: 'DIRECT' }),
+    ];
+    const groups = () => [group(oldName), group('All', members)];
+    await setProfileCustomData(here, groups(), rules(1n));
+    await setProfileCustomData(there, groups(), rules(3n));
+    await rulesDao.putRule(rules(5n)[0]!, { profileId: here, scene: 'added' });
 
-  const [changed] = await proxyGroupsDao.groups(here);
-  expect(await store.set(ProxyGroups.putGroup, here, { ...changed!, name: 'HK' })).toBe('written');
-  expect((await proxyGroupsDao.groups(here)).map(({ name, proxies }) => [name, proxies])).toEqual([
-    ['HK', null],
-    ['All', ['HK', `${oldName}0`]],
-  ]);
-  expect((await proxyGroupsDao.groups(there))[1]?.proxies).toEqual([oldName, `${oldName}0`]);
-  expect((await rulesDao.allRules()).map(({ ruleTarget }) => ruleTarget)).toEqual(
-    ['HK', 'DIRECT', oldName, 'DIRECT', oldName], // prettier-ignore
-  );
-});
+    const [changed] = await proxyGroupsDao.groups(here);
+    expect(await store.set(ProxyGroups.putGroup, here, { ...changed!, name: 'HK' })).toBe('written');
+    expect((await proxyGroupsDao.groups(here)).map(({ name, proxies }) => [name, proxies])).toEqual([
+      ['HK', null],
+      ['All', members.with(0, 'HK')],
+    ]);
+    expect((await proxyGroupsDao.groups(there))[1]?.proxies).toEqual(members);
+    expect((await rulesDao.allRules()).map(({ ruleTarget }) => ruleTarget)).toEqual(
+      ['HK', 'DIRECT', oldName, 'DIRECT', oldName], // prettier-ignore
+    );
+  },
+);
 
 test('a name stands for one group, also after a change', async () => {
   await store.set(ProxyGroups.putGroup, here, group('A'));
@@ -67,10 +67,12 @@ test('a name stands for one group, also after a change', async () => {
 
 test('new groups come last, and moved ones stay where they were put', async () => {
   // Groups that an earlier app stored without a place.
-  await proxyGroupsDao.put(here, group('A'), group('B'), group('C'));
+  const early = [group('A'), group('B'), group('C')] as const;
+  await proxyGroupsDao.put(here, ...early);
   await store.set(ProxyGroups.reorder, here, 0, 3);
   await store.set(ProxyGroups.putGroup, here, { ...group('D'), icon: 'https://icon.example/d' });
   await store.set(ProxyGroups.reorder, here, 1, 0);
+  await store.set(ProxyGroups.putGroup, here, { ...early[1], lazy: true });
   expect(await names()).toEqual(['C', 'B', 'A', 'D']);
   expect(await iconRecordsDao.has('https://icon.example/d')).toBe(true);
 });

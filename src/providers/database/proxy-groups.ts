@@ -13,18 +13,20 @@ export const proxyGroupsCountProvider = atomFamily((id: bigint) =>
 );
 
 const put = writeThrough(proxyGroupsProvider, (groups, profileId: bigint, given: ProxyGroup) => {
-  const group = { ...given, profileId };
-  if (groups.some(({ id, name }) => name === group.name && id !== group.id)) return null;
-  const at = groups.findIndex(({ id }) => id === group.id);
+  if (groups.some(({ id, name }) => name === given.name && id !== given.id)) return null;
+  const at = groups.findIndex(({ id }) => id === given.id);
   const old = groups[at];
+  // Only a move changes the place: the list may have been numbered afresh since the given group was read.
+  const group = { ...given, profileId, order: old?.order ?? null };
   if (!old) {
     const { items, changed } = moveWithKey([...groups, group], groups.length, groups.length + 1);
     return { items, write: () => proxyGroupsDao.put(profileId, ...changed) };
   }
   if (old.name === group.name)
     return { items: groups.with(at, group), write: () => proxyGroupsDao.put(profileId, group) };
-  const renamed = groups.with(at, group).map((other) => withMemberRenamed(other, old.name, group.name));
-  return { items: renamed, write: () => proxyGroupsDao.putRenamed(profileId, renamed[at]!, old.name) };
+  const items = groups.with(at, group).map((other) => withMemberRenamed(other, old.name, group.name));
+  const changed = items.filter((item, i) => item !== groups[i]);
+  return { items, write: () => proxyGroupsDao.putRenamed(profileId, changed, group.name, old.name) };
 });
 
 const withMemberRenamed = (group: ProxyGroup, oldName: string, name: string): ProxyGroup =>

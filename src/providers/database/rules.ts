@@ -61,11 +61,11 @@ export const ProfileDisabledRuleIds = {
   })),
 };
 
-/** A new rule comes first, unless it brings its own order key. */
+/** A changed rule keeps its place. A new one comes first, unless it brings its own order key. */
 function put(rules: readonly Rule[], rule: Rule, list: RuleList | null): ListChange<Rule> {
   const known = rules.find(({ id }) => id === rule.id);
   if (known || rule.order) {
-    const placed = { ...rule, order: rule.order ?? known?.order ?? null };
+    const placed = { ...rule, order: (known ?? rule).order };
     return { items: replaceOrInsert(rules, placed, 'first'), write: () => rulesDao.putRule(placed, list) };
   }
   const { items, changed } = moveWithKey([rule, ...rules], 0, 0);

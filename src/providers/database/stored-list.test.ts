@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
 import { Statement } from '../../../bridge/contract.ts';
 import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
@@ -59,7 +59,9 @@ test('a change that cannot be written is taken back with a message, and others a
   const changes = [script(1n, 'a'), script(2n, 'bad'), script(3n, 'c')];
   const outcomes = await Promise.all(changes.map((each) => store.set(Scripts.putScript, each)));
   expect(outcomes).toEqual(['written', 'failed', 'written']);
-  expect(waitingMessages.notices.items.get().map(({ text }) => text)).toContain('no room');
+  const notice = waitingMessages.notices.items.get().at(-1)!;
+  waitingMessages.notices.answer(notice);
+  expect(notice.text).toBe('The change could not be saved: no room');
   await vi.waitFor(() => expect(labels()).toEqual(['a', 'c']));
   expect(await scriptsDao.all()).toEqual(store.get(scriptsProvider));
 });
@@ -104,6 +106,8 @@ test.each([
   expect(await stored()).toEqual(shown());
   stop();
   await host.kill();
+  const killed = host;
+  onTestFinished(() => killed.stop());
   host = await connectHost({ folder: host.folder });
   expect(await stored()).toEqual(expected);
 });

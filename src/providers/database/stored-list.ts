@@ -5,6 +5,7 @@ import { holder, type Holder } from '../../common/atoms.ts';
 import { keyBetween } from '../../common/order-keys.ts';
 import { numbered } from '../../database/rows.ts';
 import type { StoredQuery } from '../../database/sqlite-file.ts';
+import { appLocalizationsProvider } from '../../l10n/localizations.ts';
 import { showNotifier } from '../../navigation/messages.ts';
 
 /** Null until the answer is there. */
@@ -51,7 +52,7 @@ export const writeThrough = <T, A extends unknown[]>(
       return 'written';
     } catch (error) {
       if (before) set(target, before);
-      showNotifier((error as Error).message);
+      showNotifier(`${get(appLocalizationsProvider).saveFailed}: ${(error as Error).message}`);
       return 'failed';
     }
   });
