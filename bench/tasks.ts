@@ -26,15 +26,18 @@ export async function taskFigures(): Promise<Figure[]> {
   const config = await compare(9, { ours: () => finalConfig(state), library: () => dump(profile) });
 
   const answer = coreAnswer(profile);
-  const groups = await compare(15, {
+  const testUrl = 'https://example.org/generate_204';
+  const delays = profile.proxies.map(({ name }, i) => [name, ((i * 7919) % 900) - 1] as const);
+  const delayMap = new Map([[testUrl, new Map(delays)]]);
+  const groups = await compare(31, {
     ours: () =>
       toGroups(
         ComputeGroupsState({
           proxiesData: ProxiesData.read(parseJson(answer)),
           sortType: 'delay',
-          delayMap: new Map(),
+          delayMap,
           selectedMap: new Map(),
-          defaultTestUrl: 'https://example.org/generate_204',
+          defaultTestUrl: testUrl,
         }),
       ),
     plain: () => JSON.parse(answer) as unknown,

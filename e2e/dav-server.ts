@@ -15,6 +15,8 @@ interface Account {
 export class DavServer {
   /** How it asks for the login. */
   challenge = digestChallenge;
+  /** Refuses all uploads. */
+  isFull = false;
   readonly files = new Map<string, Buffer>();
   /** A counted answer to the challenge is taken only once. */
   readonly #seen = new Set<string>();
@@ -38,6 +40,7 @@ export class DavServer {
   }
 
   clear(): void {
+    this.isFull = false;
     this.files.clear();
     this.#seen.clear();
   }
@@ -51,6 +54,7 @@ export class DavServer {
     if (method === 'GET') return files.has(url) ? [200, files.get(url)] : [404];
     if (method === 'MKCOL' && files.has(url)) return [405];
     if (method === 'PUT' && !files.has('/dav/Lumvane/')) return [409];
+    if (method === 'PUT' && this.isFull) return [507];
     files.set(url, body);
     return [201];
   }

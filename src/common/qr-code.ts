@@ -8,6 +8,9 @@ export async function readQrCode(image: ImageBitmapSource): Promise<string | nul
   const width = Math.ceil(bitmap.width * scale);
   const height = Math.ceil(bitmap.height * scale);
   const context = new OffscreenCanvas(width, height).getContext('2d')!;
+  // Clear parts of a picture would otherwise count as black, like the code itself.
+  context.fillStyle = 'white';
+  context.fillRect(0, 0, width, height);
   context.drawImage(bitmap, 0, 0, width, height);
   bitmap.close();
   return findCode(context.getImageData(0, 0, width, height).data, width, height)?.data || null;

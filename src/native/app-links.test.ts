@@ -28,7 +28,7 @@ test('links offer their address once: the one that opened the app, and each late
   listenForAppLinks(() => expect.unreachable())();
   const stop = listenForAppLinks(offered);
   await vi.waitFor(() => expect(offered).toHaveBeenCalledTimes(1));
-  await openLink('lumvane://install-config?name=a');
+  await openLink('lumvane://install-config?name=my phone&key=secret');
   await vi.waitFor(() => expect(logged.filter((line) => line.includes('onAppLink'))).toHaveLength(2));
   await openLink('lumvane://other?url=https://site.test/b');
   await vi.waitFor(() => expect(logged.filter((line) => line.includes('onAppLink'))).toHaveLength(3));

@@ -1,6 +1,7 @@
 /** Links from outside that open the app. */
 import { bridge } from '../../bridge/client.ts';
 import { commonPrint } from '../common/app-log.ts';
+import { schemeAndHost } from '../common/http/address.ts';
 
 /**
  * Calls the handler with the address of each configuration that a link offers, also of the link that opened the app.
@@ -12,7 +13,7 @@ export function listenForAppLinks(handler: (url: string) => void): () => void {
   const take = async () => {
     const link = await bridge.call('phone.takeLink');
     if (link === null) return;
-    commonPrint.log(`onAppLink: ${link}`);
+    commonPrint.log(`onAppLink: ${schemeAndHost(link)}`);
     const url = offeredAddress(link);
     if (url !== null) handler(url);
   };

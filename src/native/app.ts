@@ -3,6 +3,7 @@ import { bridge, perHost } from '../../bridge/client.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { list, text } from '../../values/record.ts';
 import { Package } from '../models/access-control.ts';
+import { imageAddress } from './image-file.ts';
 
 const invoke = (method: string, argument?: unknown) =>
   bridge.invoke('com.tarnwell.brask/app', method, argument);
@@ -47,9 +48,5 @@ export const app = {
 
 async function loadIcon(packageName: string): Promise<string | null> {
   const path = await invoke('getPackageIcon', { packageName });
-  const bytes = typeof path === 'string' ? await bridge.call('file.read', path) : null;
-  if (!bytes) return null;
-  const type = String(path).endsWith('.svg') ? 'image/svg+xml' : 'image/png';
-  const characters = Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
-  return `data:${type};base64,${btoa(characters)}`;
+  return typeof path === 'string' ? imageAddress(path) : null;
 }

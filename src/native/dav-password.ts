@@ -9,8 +9,8 @@ const accountOf = ({ uri, user }: DAVProps) => `${JSON.stringify([uri, user])}\n
 
 /** Without a server, or without a password, the stored one is deleted. */
 export async function storeDavPassword(props: DAVProps | null): Promise<void> {
-  const entry = props?.password ? accountOf(props) + props.password : null;
-  if (entry !== (await readEntry())) await bridge.call('secret.write', key, entry);
+  if (props?.password) await bridge.call('secret.write', key, accountOf(props) + props.password);
+  else if ((await readEntry()) !== null) await bridge.call('secret.write', key, null);
 }
 
 /** Fills in the stored password, if it is the one of this server and user. */

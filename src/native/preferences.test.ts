@@ -1,6 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
 import { connectHost, type TestHost } from '../../e2e/start-host.ts';
 import { Config, DAVProps } from '../models/settings.ts';
@@ -42,6 +42,16 @@ test('the WebDAV password never stands in the settings, and belongs to one accou
   expect(await withDavPassword(other)).toEqual(other);
   await preferences.saveConfig(Config());
   expect(await withDavPassword(stored)).toEqual(stored);
+});
+
+test('settings and password are on their way before any answer, which a closing page never gets', async () => {
+  const sent = vi.spyOn(bridge, 'call');
+  const davProps = DAVProps({ uri: 'https://dav.example', user: 'ann', password: 'lamp' });
+  const saving = preferences.saveConfig(Config({ davProps }));
+  const names = sent.mock.calls.map(([name]) => name);
+  sent.mockRestore();
+  await saving;
+  expect(names).toEqual(['secret.write', 'preferences.write']);
 });
 
 test('a store that cannot be read stops nobody, and can be cleared', async () => {

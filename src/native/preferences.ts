@@ -40,17 +40,24 @@ const succeeds = (work: Promise<unknown>) =>
   );
 
 /** What an older app has left is out of date from then on, and goes in the same step. */
+function writeDocument(config: Config): Promise<null> {
+  const changes = { config: writeJson(config), version: dataVersion, brask_config: null };
+  return bridge.call('preferences.write', new Map(Object.entries(changes)));
+}
+
+/** For settings that replace a document which may hold the only copy of the password: that is stored first. */
 export async function storeConfig(config: Config): Promise<void> {
   await storeDavPassword(config.davProps);
-  const changes = { config: writeJson(config), version: dataVersion, brask_config: null };
-  await bridge.call('preferences.write', new Map(Object.entries(changes)));
+  await writeDocument(config);
 }
 
 export const preferences = {
   /** Whether the store can be used. */
   isInit: async () => (await readStore()) !== null,
   getConfigMap: () => readObject('config'),
-  saveConfig: (config: Config) => succeeds(storeConfig(config)),
+  /** Sends all at once: a page that is being closed gets no more answers. */
+  saveConfig: (config: Config) =>
+    succeeds(Promise.all([storeDavPassword(config.davProps), writeDocument(config)])),
   saveSharedState: (state: SharedState) =>
     succeeds(bridge.call('preferences.write', new Map([['sharedState', writeJson(state)]]))),
   /** Version of the stored data; 0 before the first migration. */

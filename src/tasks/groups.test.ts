@@ -14,13 +14,15 @@ const answer = `{"all":["GLOBAL","Pick","Auto"],"proxies":{
   "Pick":{"name":"Pick","type":"Selector","now":"b","all":["Auto","b","a","C","constructor"],"hidden":true,"icon":"i"},
   "Auto":{"name":"Auto","type":"URLTest","now":"a","all":["a"],"hidden":false,"testUrl":"${url}/own"}}}`;
 
-const groups = (sortType: ProxiesSortType, delays: [string, [string, number][]][] = []) =>
+type Delays = [url: string, [name: string, delay: number][]][];
+
+const groups = (sortType: ProxiesSortType, delays: Delays = [], picks: [string, string][] = []) =>
   toGroups(
     ComputeGroupsState({
       proxiesData: ProxiesData.read(parseJson(answer)),
       sortType,
       delayMap: new Map(delays.map(([at, values]) => [at, new Map(values)])),
-      selectedMap: new Map(),
+      selectedMap: new Map(picks),
       defaultTestUrl: url,
     }),
   );
@@ -40,9 +42,18 @@ test('groups come in the order of the core, with the members that exist', () => 
 test('members are sorted by name or by the delay of the proxy they lead to', () => {
   expect(members('none')).toEqual(['Auto', 'b', 'a', 'C', 'constructor']);
   expect(members('name')).toEqual(['Auto', 'C', 'a', 'b', 'constructor']);
-  const delays: [string, [string, number][]][] = [
+  const delays: Delays = [
     [url, [['a', 120], ['b', -1], ['constructor', 35]]], // prettier-ignore
     [`${url}/own`, [['a', 50]]],
   ];
   expect(members('delay', delays)).toEqual(['constructor', 'Auto', 'a', 'C', 'b']);
+});
+
+test.each([
+  ['the core’s choice without a pick', [], ['DIRECT', 'Pick']],
+  ['the user’s pick, which the core may not know yet', [['Pick', 'a']], ['Pick', 'DIRECT']],
+  ['the core’s choice when the picked one is gone', [['Pick', 'gone']], ['DIRECT', 'Pick']],
+] as [string, [string, string][], string[]][])('a group among members is sorted by %s', (_, picks, order) => {
+  const delays: Delays = [[url, [['DIRECT', 50], ['a', 10], ['gone', 10], ['b', 90]]]]; // prettier-ignore
+  expect(groups('delay', delays, picks)[0]?.all.map(({ name }) => name)).toEqual(order);
 });

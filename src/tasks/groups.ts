@@ -1,80 +1,68 @@
 /** Turns the core's flat list of proxies into groups, sorted as the user chose. */
-import { list, map, json, text } from '../../values/record.ts';
+import { list, text } from '../../values/record.ts';
 import { firstNonBlank } from '../common/collections.ts';
 import { computeRealSelectedProxyState } from '../models/picked-proxy.ts';
-import { Group, GroupType, Proxy } from '../models/proxies.ts';
+import { Group, GroupType, type Proxy } from '../models/proxies.ts';
 import type { ComputeGroupsState } from '../models/task-data.ts';
 
+type Entry = Readonly<Record<string, unknown>>;
+
 const groupTypes = new Set<unknown>(GroupType.names);
-
-export function toGroups(state: ComputeGroupsState): Group[] {
-  const { proxies, all } = state.proxiesData;
-  if (proxies.size === 0) return [];
-  const groups = all.flatMap((name) => {
-    const entry = map(json).read(proxies.get(name) ?? {});
-    return groupTypes.has(entry.get('type')) ? [readGroup(entry)] : [];
-  });
-  const sorted = sorting(state, groups.map(({ group }) => group)); // prettier-ignore
-  const member = memberReader(proxies);
-  return groups.map(({ group, names }) => {
-    const own = names.map(member).filter((proxy) => proxy !== null);
-    return { ...group, all: sorted(own, group) };
-  });
-}
-
 const names = list(text);
 
-/** The group without its members, which the core gives by name. */
-function readGroup(entry: ReadonlyMap<string, unknown>) {
-  const group = Group.read({ ...Object.fromEntries(entry), all: null });
-  return { group, names: names.read(entry.get('all') ?? []) };
-}
-
-/** Reads each proxy once, however many groups it is in. One that is not listed vanishes from its groups. */
-function memberReader(proxies: ReadonlyMap<string, unknown>) {
-  const read = new Map<string, Proxy | null>();
-  return (name: string): Proxy | null => {
-    let member = read.get(name);
-    if (member === undefined) {
-      const entry = proxies.get(name);
-      member = entry === undefined ? null : Proxy.read(entry);
-      read.set(name, member);
-    }
-    return member;
-  };
-}
-
-type Sorting = (members: Proxy[], group: Group) => Proxy[];
-
-function sorting(state: ComputeGroupsState, groups: readonly Group[]): Sorting {
-  switch (state.sortType) {
-    case 'none':
-      return (members) => members;
-    case 'name':
-      return (members) => members.sort((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
-    case 'delay':
-      return sortingByDelay(state, groups);
+/** Runs in the page: copying the answer to a worker would take longer than this. */
+export function toGroups(state: ComputeGroupsState): Group[] {
+  const { proxies, all } = state.proxiesData;
+  const groups: Group[] = [];
+  for (const name of all) {
+    const entry = proxies.get(name) as Entry | null | undefined;
+    if (entry && groupTypes.has(entry.type))
+      groups.push({ ...Group.read({ ...entry, all: null }), all: membersOf(entry, proxies) });
   }
+  if (state.sortType === 'none') return groups;
+  const sorted = state.sortType === 'name' ? byName : byDelay(state, groups);
+  return groups.map((group) => ({ ...group, all: sorted(group) }));
+}
+
+/** A member that is not listed vanishes from its group. */
+function membersOf(group: Entry, proxies: ReadonlyMap<string, unknown>): Proxy[] {
+  const members: Proxy[] = [];
+  for (const name of names.read(group.all ?? [])) {
+    const entry = proxies.get(name) as Entry | null | undefined;
+    if (entry) members.push(readProxy(entry));
+  }
+  return members;
+}
+
+/** Does what `Proxy.read` does in a fraction of its time, which counts for thousands of members. */
+const readProxy = ({ name, type, now }: Entry): Proxy => ({
+  $kind: 'Proxy',
+  name: text.read(name),
+  type: text.read(type),
+  now: now == null ? null : text.read(now),
+});
+
+const byName = ({ all }: Group) => all.toSorted((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
+
+/** A member that is a group has the delay of the proxy that its picks lead to. */
+function byDelay({ delayMap, selectedMap, defaultTestUrl }: ComputeGroupsState, groups: readonly Group[]) {
+  const named = new Map(groups.map((group) => [group.name, group]));
+  const delayOfGroup = (name: string, outerUrl: string) => {
+    const { proxyName, testUrl } = computeRealSelectedProxyState(name, named, selectedMap);
+    return delayMap.get(firstNonBlank(testUrl, outerUrl))?.get(proxyName);
+  };
+  return ({ all, testUrl }: Group): Proxy[] => {
+    const url = firstNonBlank(testUrl, defaultTestUrl);
+    const delays = delayMap.get(url);
+    const ranks = all.map(({ name, type }) =>
+      rankOf((groupTypes.has(type) ? delayOfGroup(name, url) : delays?.get(name)) ?? 0),
+    );
+    return all
+      .map((_, place) => place)
+      .sort((a, b) => ranks[a]! - ranks[b]!)
+      .map((place) => all[place]!);
+  };
 }
 
 /** Measured proxies first, then those without a delay, then those that failed. */
-function sortingByDelay(
-  { delayMap, selectedMap, defaultTestUrl }: ComputeGroupsState,
-  groups: readonly Group[],
-) {
-  const byName = new Map(groups.map((group) => [group.name, group]));
-  const delayOf = (name: string, groupUrl: string) => {
-    if (!byName.has(name)) return delayMap.get(groupUrl)?.get(name);
-    const { proxyName, testUrl } = computeRealSelectedProxyState(name, byName, selectedMap);
-    return delayMap.get(firstNonBlank(testUrl, groupUrl))?.get(proxyName);
-  };
-  return (members: Proxy[], { testUrl }: Group) => {
-    const url = firstNonBlank(testUrl, defaultTestUrl);
-    return members
-      .map((proxy) => ({ proxy, rank: rankOf(delayOf(proxy.name, url) ?? 0) }))
-      .sort((a, b) => a.rank - b.rank)
-      .map(({ proxy }) => proxy);
-  };
-}
-
-const rankOf = (delay: number) => (delay > 0 ? delay : delay === 0 ? 1e9 : 2e9);
+const rankOf = (delay: number) => (delay > 0 ? delay : delay === 0 ? 1e8 : 2e8);

@@ -1,6 +1,8 @@
 /** Runs a task in a worker of its own. Argument and result are copied, so nothing is shared. */
-import { host } from '../../bridge/client.ts';
+import { bridge, host } from '../../bridge/client.ts';
+import { BridgeError } from '../../bridge/contract.ts';
 import type { HostAddress } from '../../bridge/host-connection.ts';
+import { deferred } from '../common/timing.ts';
 import type { TaskName, Tasks } from './tasks.ts';
 
 type Argument<N extends TaskName> = Parameters<Tasks[N]>[0];
@@ -21,14 +23,20 @@ export async function runTask<N extends TaskName>(name: N, argument: Argument<N>
     return structuredClone(await task(structuredClone(argument)));
   }
   const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
+  const { promise, resolve, reject } = deferred<Result<N>>();
+  worker.onmessage = ({ data }: MessageEvent<TaskOutcome>) =>
+    'error' in data ? reject(data.error) : resolve(data.result as Result<N>);
+  worker.onerror = (event) => reject(new Error(event.message || 'The background task did not start'));
+  // Only the page finds a phone that was started again. The worker would wait for the old one for ever.
+  const { token } = host.facts;
+  const stopWatching = bridge.onState(() => {
+    if (host.facts.token !== token) reject(new BridgeError('lost', 'The connection to the phone was lost'));
+  });
   try {
-    return await new Promise<Result<N>>((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<TaskOutcome>) =>
-        'error' in data ? reject(data.error) : resolve(data.result as Result<N>);
-      worker.onerror = (event) => reject(new Error(event.message || 'The background task did not start'));
-      worker.postMessage({ name, argument, host: host.address } satisfies TaskMessage);
-    });
+    worker.postMessage({ name, argument, host: host.address } satisfies TaskMessage);
+    return await promise;
   } finally {
+    stopWatching();
     worker.terminate();
   }
 }

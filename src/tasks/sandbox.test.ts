@@ -29,5 +29,5 @@ test.each([
   ],
   ['looks for the app', 'function main() { return fetch("/") }', "ReferenceError: 'fetch' is not defined"],
 ])('a script that %s ends with an error', async (what, script, message) => {
-  await expect(runScript(script, {}, what === 'never ends' ? 200 : undefined)).rejects.toThrow(message);
+  await expect(runScript(script, {}, what === 'never ends' ? 200 : 100_000)).rejects.toThrow(message);
 });

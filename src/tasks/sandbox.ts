@@ -18,8 +18,6 @@ const mark = `int${Math.random()}:`;
 const marked = new RegExp(`"${mark}(-?\\d+)"`, 'g');
 const markLong = (_key: string, value: unknown) => (typeof value === 'bigint' ? mark + value : value);
 
-export class ScriptError extends Error {}
-
 export type Configuration = Record<string, unknown>;
 
 /** The script declares `main`, which takes the configuration and answers the changed one. */
@@ -41,13 +39,13 @@ export async function runScript(
   // Nothing is freed by hand: the engine's memory belongs to this run alone.
   const result = evaluate(context, source);
   if (result.error) {
-    if (isOver) throw new ScriptError(`The script was still running after ${limit / 1000} seconds`);
-    throw new ScriptError(errorText(context.dump(result.error)));
+    if (isOver) throw new Error(`The script was still running after ${limit / 1000} seconds`);
+    throw new Error(errorText(context.dump(result.error)));
   }
   const output = context.dump(result.value) as unknown;
   const changed = typeof output === 'string' ? parseJson(output.replace(marked, '$1')) : null;
   if (typeof changed !== 'object' || changed === null || Array.isArray(changed))
-    throw new ScriptError('The function main must return the configuration as an object');
+    throw new Error('The function main must return the configuration as an object');
   return changed as Configuration;
 }
 
@@ -58,7 +56,7 @@ function evaluate(context: QuickJSContext, source: string) {
     return context.evalCode(source);
   } catch (error) {
     // Endless recursion can exhaust the stack around the engine before the engine sees it.
-    throw new ScriptError(`InternalError: ${(error as Error).message}`, { cause: error });
+    throw new Error(`InternalError: ${(error as Error).message}`, { cause: error });
   }
 }
 

@@ -1,4 +1,4 @@
-/** All work that runs in background workers: pure functions of one argument, loaded when they are first needed. */
+/** All work that runs in background workers: functions of one argument, loaded when they are first needed. */
 import type { MakeRealProfileState } from '../models/task-data.ts';
 import type { OldData } from './migration/old-to-now.ts';
 import type { Configuration } from './sandbox.ts';

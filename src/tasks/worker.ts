@@ -6,12 +6,11 @@ import { tasks } from './tasks.ts';
 onmessage = async ({ data: { name, argument, host } }: MessageEvent<TaskMessage>) => {
   useHost(host);
   const task = tasks[name] as (argument: unknown) => Promise<unknown>;
-  let outcome: TaskOutcome;
+  const answer = (outcome: TaskOutcome) => postMessage(outcome);
   try {
-    outcome = { result: await task(argument) };
+    answer({ result: await task(argument) });
   } catch (error) {
-    // An error of a class of ours arrives as a plain one, with its message.
-    outcome = { error: error instanceof Error ? error : new Error(String(error)) };
+    // The class of an error is lost on the way, and its cause may be something that cannot be copied.
+    answer({ error: new Error(error instanceof Error ? error.message : String(error)) });
   }
-  postMessage(outcome);
 };

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { bridge } from '../../../bridge/client.ts';
 import { DavServer, digestChallenge } from '../../../e2e/dav-server.ts';
 import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
+import { appPath } from '../../common/app-path.ts';
 import { newStore } from '../../common/atoms.ts';
 import { DAVProps } from '../../models/settings.ts';
 import { waitingMessages } from '../../navigation/messages.ts';
@@ -30,7 +32,11 @@ afterAll(async () => {
   server.stop();
   await host.stop();
 });
-beforeEach(() => server.clear());
+beforeEach(() => {
+  server.clear();
+  // Those that the tests of other files have left.
+  shownMessages();
+});
 
 function storeFor(props: Partial<DAVProps>) {
   const store = newStore();
@@ -66,8 +72,12 @@ test('what the server refuses is shown, and nothing is restored', async () => {
   expect(await stranger.get(archiveActionProvider).isServerReachable()).toBe(false);
   await stranger.get(archiveActionProvider).backupToServer();
   await storeFor({}).get(archiveActionProvider).restoreFromServer('all');
+  server.isFull = true;
+  await storeFor({}).get(archiveActionProvider).backupToServer();
+  expect(await bridge.call('file.list', appPath.temporary)).toEqual([]);
   expect(shownMessages()).toEqual([
-    ['Backup', 'The WebDAV server answered MKCOL with status 401'],
-    ['Restore', 'The WebDAV server answered GET with status 404'],
+    ['Backup', 'The WebDAV server does not accept this account and password'],
+    ['Restore', 'The WebDAV server has no backup with this file name'],
+    ['Backup', 'The WebDAV server refused the request (PUT 507)'],
   ]);
 });

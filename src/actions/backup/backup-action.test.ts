@@ -2,6 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { strToU8, unzipSync, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bridge, useHost } from '../../../bridge/client.ts';
+import { fillDisk } from '../../../e2e/full-disk.ts';
 import { connectHost, socketFrom, type TestHost } from '../../../e2e/start-host.ts';
 import { appPath } from '../../common/app-path.ts';
 import { newStore, type Store } from '../../common/atoms.ts';
@@ -74,6 +75,15 @@ async function fillPhone(): Promise<Store> {
   await bridge.call('file.write', appPath.script(scriptId), 'const main = 1;');
   await preferences.saveConfig(config);
   return storeWith(config);
+}
+
+/** Another profile, another text and other settings than those of `fillPhone`. */
+async function changePhone(): Promise<Store> {
+  const profiles = [Profile({ id: quiet, label: 'Old', autoUpdateDuration: day })];
+  await restoreAll({ ...data, profiles, scripts: [] }, { isOverride: true });
+  await bridge.call('file.write', appPath.profile(quiet), 'old');
+  await preferences.saveConfig(Config({ appSettingProps: AppSettingProps({ restoreStrategy: 'override' }) }));
+  return storeWith(await migrationIfNeeded());
 }
 
 function storeWith(settings: Config): Store {
@@ -187,21 +197,21 @@ test('an archive that is no sound backup is refused, and nothing changes', async
     'a backup inside an archive': [zipSync({ 'backup.zip': archive }, { level: 0 }), 'it holds no settings'],
     'a path that leads out': [
       zipSync({ ...files, 'profiles/../../phone.json': strToU8('{}') }),
-      'profiles/../../phone.json leads out of the archive',
+      'a path in it leads out of the archive',
     ],
-    'more than it says': [claiming(bomb, 1000), 'profiles/1.yaml is larger than it says'],
+    'more than it says': [claiming(bomb, 1000), 'it is too large'],
     'more than a phone can take': [claiming(bomb, 4e9), 'it is too large'],
     'settings that are no object': [
       zipSync({ ...files, 'config.json': strToU8('[]') }),
-      'its settings cannot be read',
+      'its content cannot be read',
     ],
     'a damaged setting': [
       zipSync({ ...files, 'config.json': strToU8('{"version":1,"overrideDns":5}') }),
-      'its settings cannot be read',
+      'its content cannot be read',
     ],
     'a damaged database': [
       zipSync({ ...files, 'database.sqlite': new Uint8Array(5000).fill(7) }),
-      'its database cannot be read',
+      'its content cannot be read',
     ],
   };
   const before = await snapshot();
@@ -212,26 +222,79 @@ test('an archive that is no sound backup is refused, and nothing changes', async
   }
 });
 
+test('the password goes with a restored account only if it was entered for that one', async () => {
+  const archive = await makeArchive(await fillPhone());
+  const passwordAfterRestore = async (uri: string) => {
+    const own = Config({ davProps: DAVProps({ uri, user: 'ann', password: 'own' }), excludeSSIDs: ['Home'] });
+    await preferences.saveConfig(own);
+    const store = storeWith(own);
+    await restoreFrom(archive, store);
+    expect(store.get(configProvider).excludeSSIDs).toEqual(['Home']);
+    return store.get(configProvider).davProps?.password;
+  };
+  expect(await passwordAfterRestore('https://dav.example')).toBe('own');
+  expect(await passwordAfterRestore('https://other.example')).toBe('');
+});
+
+/** Runs the work with room for so many writes. Answers its failure, or nothing. */
+async function withRoomFor(writes: number, work: () => Promise<unknown>): Promise<string | null> {
+  let written = 0;
+  const disk = fillDisk(() => ++written > writes);
+  try {
+    await work();
+    return null;
+  } catch (error) {
+    return (error as Error).message;
+  } finally {
+    disk.free();
+  }
+}
+
+test('a backup that fills the disk says so and leaves nothing behind', async () => {
+  const action = (await fillPhone()).get(backupActionProvider);
+  let room = 0;
+  for (let failure; (failure = await withRoomFor(room, () => action.backup())); room++) {
+    expect({ room, failure }).toEqual({ room, failure: 'The disk is full' });
+    expect(await bridge.call('file.list', appPath.temporary)).toEqual([]);
+  }
+  expect(room).toBeGreaterThan(3);
+});
+
+test('a restore that fills the disk says so, and the app goes on with the old or the new state', async () => {
+  const archive = await makeArchive(await fillPhone());
+  const inUse = async (store: Store) => ({
+    ...(await stored()),
+    current: store.get(configProvider).currentProfileId,
+  });
+  const newState = await inUse(storeWith(config));
+  const outcomes = new Set<string>();
+  for (let room = 0; ; room++) {
+    const store = await changePhone();
+    const oldState = await inUse(store);
+    await bridge.call('file.write', appPath.backup, archive);
+    const failure = await withRoomFor(room, () => store.get(backupActionProvider).restore('all'));
+    if (failure === null) break;
+    const state = await inUse(store);
+    const isNew = state.profiles.length === 2;
+    expect({ room, failure, state }).toEqual({
+      room,
+      failure: 'The disk is full',
+      state: isNew ? newState : oldState,
+    });
+    expect(await bridge.call('file.stat', appPath.restore)).toBeNull();
+    outcomes.add(isNew ? 'new' : 'old');
+  }
+  expect(outcomes.size).toBe(2);
+});
+
 test('a restore in which the phone dies leaves the old or the new state', async () => {
   const old = await fillPhone();
   const archive = await makeArchive(old);
   const newState = await snapshot();
-  /** The old state: another profile, another text, other settings. */
-  const change = async () => {
-    await restoreAll(
-      { ...data, profiles: [Profile({ id: quiet, label: 'Old', autoUpdateDuration: day })], scripts: [] },
-      { isOverride: true },
-    );
-    await bridge.call('file.write', appPath.profile(quiet), 'old');
-    await preferences.saveConfig(
-      Config({ appSettingProps: AppSettingProps({ restoreStrategy: 'override' }) }),
-    );
-    return storeWith(await migrationIfNeeded());
-  };
 
   /** Answers how many calls there were, and the state after the next start. */
   const dieAfter = async (most: number) => {
-    const store = await change();
+    const store = await changePhone();
     const oldState = await snapshot();
     await bridge.call('file.write', appPath.backup, archive);
     let calls = 0;
@@ -265,4 +328,4 @@ test('a restore in which the phone dies leaves the old or the new state', async 
     outcomes.add(isNew ? 'new' : 'old');
   }
   expect(outcomes.size).toBe(2);
-}, 60_000);
+});

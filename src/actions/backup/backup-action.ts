@@ -1,6 +1,7 @@
 /** Makes a backup archive of all data and settings, and restores one. */
 import { bridge } from '../../../bridge/client.ts';
 import { writeJson } from '../../../values/exact-json.ts';
+import { commonPrint } from '../../common/app-log.ts';
 import { appPath } from '../../common/app-path.ts';
 import { action, Action } from '../../common/atoms.ts';
 import { profilesDao } from '../../database/profiles-dao.ts';
@@ -15,6 +16,7 @@ import {
   configProvider,
   excludeSSIDsProvider,
 } from '../../providers/settings.ts';
+import type { ArchiveFault } from '../../tasks/backup/archive-format.ts';
 import { putInPlace, RestorePlan } from '../../tasks/backup/put-in-place.ts';
 import { runTask } from '../../tasks/run-task.ts';
 
@@ -25,17 +27,18 @@ class BackupAction extends Action {
     return runTask('backup', writeJson({ ...settings, version: dataVersion }));
   }
 
-  /** Restores the archive that lies at `appPath.backup`: all of it, or after a failure nothing. */
+  /** Restores the archive that lies at `appPath.backup`: all of it or nothing. */
   async restore(option: RestoreOption): Promise<void> {
     const isOverride = this.get(appSettingProvider).restoreStrategy === 'override';
     try {
       const unpacked = await runTask('restore', undefined);
-      if (!unpacked.ok) throw this.#invalid(unpacked.message);
-      const { configMap, ...data } = unpacked.value;
+      if ('fault' in unpacked) throw this.#invalid(unpacked.fault);
+      const { configMap, ...data } = unpacked.data;
       const config = option === 'all' && configMap ? await this.#readSettings(configMap) : null;
-      await putInPlace(RestorePlan({ data: { ...data, configMap: null }, isOverride, config }));
-      this.set(profilesProvider, await profilesDao.all());
-      if (config) applyConfig(this, config);
+      await putInPlace(RestorePlan({ data: { ...data, configMap: null }, isOverride, config }), async () => {
+        this.set(profilesProvider, await profilesDao.all());
+        if (config) applyConfig(this, config);
+      });
     } finally {
       await bridge.call('file.delete', appPath.restore);
     }
@@ -46,13 +49,15 @@ class BackupAction extends Action {
     try {
       const config = Config.read(settings);
       return await withDavPassword({ ...config, excludeSSIDs: this.get(excludeSSIDsProvider) });
-    } catch {
-      throw this.#invalid('its settings cannot be read');
+    } catch (error) {
+      commonPrint.log(`The settings of the backup cannot be read: ${String(error)}`, 'warning');
+      throw this.#invalid('unreadable');
     }
   }
 
-  #invalid(reason: string): Error {
-    return new Error(`${this.get(appLocalizationsProvider).invalidBackupFile}: ${reason}`);
+  #invalid(fault: ArchiveFault): Error {
+    const texts = this.get(appLocalizationsProvider);
+    return new Error(`${texts.invalidBackupFile}: ${texts[`invalidBackupFile_${fault}`]}`);
   }
 }
 

@@ -3,8 +3,8 @@ import { bridge } from '../../../bridge/client.ts';
 import { HttpLimits } from '../../../bridge/contract.ts';
 import { appPath } from '../../common/app-path.ts';
 import { HttpFailure, type Http, type HttpAnswer } from '../../common/http/http.ts';
+import { currentAppLocalizations } from '../../l10n/localizations.ts';
 import type { DAVProps } from '../../models/settings.ts';
-import { FileWriter } from '../../native/file-writer.ts';
 import { authorization, chooseChallenge, type Challenge } from './http-login.ts';
 
 const folder = '/Lumvane/';
@@ -45,17 +45,7 @@ export class DAVClient {
   async downloadBackup(): Promise<void> {
     await this.#makeFolder();
     const answer = await this.#send('GET', this.backupFilePath, [200]);
-    const file = new FileWriter(appPath.temporaryFile());
-    try {
-      for await (const piece of answer.pieces()) {
-        file.add(piece);
-        await file.writeWhenFull();
-      }
-      await file.end();
-      await bridge.call('file.move', file.path, appPath.backup);
-    } finally {
-      await bridge.call('file.delete', file.path);
-    }
+    await answer.saveTo(appPath.backup);
   }
 
   /** 405: it is there already. */
@@ -79,16 +69,15 @@ export class DAVClient {
     }
     if (accepted.includes(answer.status)) return answer;
     await answer.cancel();
-    const message = `The WebDAV server answered ${method} with status ${answer.status}`;
-    throw new HttpFailure('bad-status', message, answer.status);
+    throw new HttpFailure('bad-status', refusalText(method, answer.status), answer.status);
   }
 
   #request(method: string, path: string, bodyFile: string | null): Promise<HttpAnswer> {
     const url = this.props.uri.replace(/\/*$/, '') + path.split('/').map(encodeURIComponent).join('/');
-    const headers = [
+    const headers: [string, string][] = [
       ['Accept-Charset', 'utf-8'],
       ['Content-Type', 'text/xml'],
-    ] as [string, string][];
+    ];
     if (this.#challenge)
       headers.push([
         'Authorization',
@@ -96,4 +85,11 @@ export class DAVClient {
       ]);
     return this.http.send({ method, url, headers, bodyFile, limits });
   }
+}
+
+function refusalText(method: string, status: number): string {
+  const texts = currentAppLocalizations();
+  if (status === 401) return texts.webDAVLoginRefused;
+  if (status === 404 && method === 'GET') return texts.webDAVNoBackup;
+  return texts.webDAVRefused(`${method} ${status}`);
 }

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
 import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
 import { Http } from './http.ts';
@@ -13,9 +13,12 @@ beforeAll(async () => {
   host = await connectHost();
   server = createServer((request, response) => {
     const { 'user-agent': agent, 'x-own': own } = request.headers;
-    const [, status, thousands = 1] = (request.url ?? '').split('/').map(Number);
+    const [path, fault] = (request.url ?? '').split('?');
+    const [, status, thousands = 1] = path!.split('/').map(Number);
     response.writeHead(status!, { 'Content-Length': thousands * 1000 });
-    response.end([agent, own].join(' ').padEnd(thousands * 1000));
+    const body = [agent, own].join(' ').padEnd(thousands * 1000);
+    if (fault) response.write(body.slice(1), () => fault === 'cut' && response.socket?.end());
+    else response.end(body);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -27,21 +30,32 @@ afterAll(async () => {
 
 const http = new Http({ headers: [['User-Agent', 'Lumvane'], ['X-Own', 'general']] }); // prettier-ignore
 
-test('a request carries the general headers and its own, and tells how far its answer is', async () => {
+test('a request carries the general headers and its own', async () => {
   const answer = await http.send({ url: `${url}/500`, headers: new Map([['x-own', 'special']]) });
-  const progress: [number, number | null][] = [];
-  const bytes = await answer.bytes((...now) => progress.push(now));
-  expect([answer.status, new TextDecoder().decode(bytes).trim()]).toEqual([500, 'Lumvane special']);
-  expect(progress.at(-1)).toEqual([1000, 1000]);
+  expect([answer.status, (await answer.text()).trim()]).toEqual([500, 'Lumvane special']);
   expect((await http.text(`${url}/200`)).trim()).toBe('Lumvane general');
 });
 
-test('a long answer goes to its file as it arrives', async () => {
-  const answer = await http.send({ url: `${url}/200/5000` });
-  let heard = 0;
-  await answer.saveTo('temporary/long', undefined, (piece) => (heard += piece.length));
-  expect(heard).toBe(5_000_000);
-  expect(await bridge.call('file.stat', 'temporary/long')).toMatchObject({ size: 5_000_000 });
+test('a long answer goes to its file, and one that is cut off leaves the file as it was', async () => {
+  await (await http.send({ url: `${url}/200/5000` })).saveTo('long');
+  const cut = await http.send({ url: `${url}/200/3000?cut` });
+  await expect(cut.saveTo('long')).rejects.toMatchObject({ kind: 'broken-off' });
+  expect(await bridge.call('file.stat', 'long')).toMatchObject({ size: 5_000_000 });
+  expect(await bridge.call('file.list', 'temporary')).toEqual([]);
+});
+
+test('a download from a server that falls silent ends after a minute', async () => {
+  // The limit that the request names is kept, by a faster clock.
+  const send = bridge.fetch.bind(bridge);
+  const faster = vi.spyOn(bridge, 'fetch').mockImplementation((request) => {
+    const silence = request.limits.silence / 600;
+    return send({ ...request, limits: { ...request.limits, silence } });
+  });
+  onTestFinished(() => faster.mockRestore());
+  await expect(http.file(`${url}/200/1?silent`)).rejects.toMatchObject({
+    kind: 'silence',
+    message: '127.0.0.1 was silent for 0.1 seconds',
+  });
 });
 
 test('failures tell what happened, and whether the server can know of the request', async () => {

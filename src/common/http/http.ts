@@ -7,6 +7,9 @@ import {
   type BridgeErrorCode,
   type HttpHead,
 } from '../../../bridge/contract.ts';
+import { appPath } from '../app-path.ts';
+import { joinBytes } from '../collections.ts';
+import { FileWriter } from '../file-writer.ts';
 
 export type HttpFailureKind = BridgeErrorCode | 'bad-status';
 
@@ -27,8 +30,6 @@ export class HttpFailure extends Error {
   }
 }
 
-/** Called with the bytes received so far, and with the whole size where the server tells it. */
-export type Progress = (received: number, total: number | null) => void;
 type Headers = Iterable<readonly [name: string, value: string]>;
 
 export interface HttpSending {
@@ -49,6 +50,8 @@ export interface HttpOptions {
   /** Sent with each request that has none of the same name. */
   headers?: Headers;
   limits?: HttpLimits;
+  /** Hears the address of each request. */
+  onSend?: (url: string) => void;
 }
 
 /** A server that falls silent fails the request. Its whole time has no limit. */
@@ -79,6 +82,7 @@ export class Http {
       proxy: this.options.proxy ?? null,
       limits: limits ?? this.options.limits ?? patience,
     });
+    this.options.onSend?.(url);
     const answer = await bridge.fetch(request, signal).catch(fail);
     return new HttpAnswer(answer, answer.body);
   }
@@ -127,46 +131,25 @@ export class HttpAnswer {
     return this.headers.find(([each]) => each === name.toLowerCase())?.[1] ?? null;
   }
 
-  /** The body piece by piece, fetched no faster than it is read. Leaving the loop closes the connection. */
-  async *pieces(progress?: Progress): AsyncGenerator<Uint8Array<ArrayBuffer>> {
-    const reader = this.#body.getReader();
-    const total = this.#size();
-    let received = 0;
+  async bytes(): Promise<Uint8Array<ArrayBuffer>> {
+    const pieces: Uint8Array[] = [];
+    for await (const piece of this.#pieces()) pieces.push(piece);
+    return joinBytes(pieces);
+  }
+
+  /** Writes the body to the disk as it arrives. It replaces the file only when it is complete. */
+  async saveTo(path: string): Promise<void> {
+    const file = new FileWriter(appPath.temporaryFile());
     try {
-      for (;;) {
-        const { done, value } = await reader.read().catch(fail);
-        if (done) return;
-        received += value.length;
-        progress?.(received, total);
-        yield value;
+      for await (const piece of this.#pieces()) {
+        file.add(piece);
+        await file.writeWhenFull();
       }
+      await file.end();
+      await bridge.call('file.move', file.path, path);
     } finally {
-      await reader.cancel().catch(() => {});
+      await bridge.call('file.delete', file.path);
     }
-  }
-
-  async bytes(progress?: Progress): Promise<Uint8Array<ArrayBuffer>> {
-    const pieces: Uint8Array<ArrayBuffer>[] = [];
-    for await (const piece of this.pieces(progress)) pieces.push(piece);
-    return joined(pieces);
-  }
-
-  /** Writes the body to a new file as it arrives. `hear` gets each piece too, for a digest. */
-  async saveTo(path: string, progress?: Progress, hear?: (piece: Uint8Array) => void): Promise<void> {
-    await bridge.call('file.write', path, '');
-    const pieces: Uint8Array<ArrayBuffer>[] = [];
-    let size = 0;
-    const append = async () => {
-      size = 0;
-      await bridge.call('file.append', path, await joined(pieces.splice(0)));
-    };
-    for await (const piece of this.pieces(progress)) {
-      hear?.(piece);
-      pieces.push(piece);
-      size += piece.length;
-      if (size >= appendSize) await append();
-    }
-    if (size > 0) await append();
   }
 
   async text(): Promise<string> {
@@ -178,18 +161,20 @@ export class HttpAnswer {
     await this.#body.cancel();
   }
 
-  /** A packed answer arrives unpacked, but tells the size of the packed one. */
-  #size(): number | null {
-    const length = Number(this.header('content-length') ?? NaN);
-    return Number.isFinite(length) && !this.header('content-encoding') ? length : null;
+  /** The body is fetched no faster than it is read. Leaving the loop closes the connection. */
+  async *#pieces(): AsyncGenerator<Uint8Array> {
+    const reader = this.#body.getReader();
+    try {
+      for (;;) {
+        const { done, value } = await reader.read().catch(fail);
+        if (done) return;
+        yield value;
+      }
+    } finally {
+      await reader.cancel().catch(() => {});
+    }
   }
 }
-
-/** Each append waits for the disk, so small pieces go there together. */
-const appendSize = 1024 * 1024;
-
-const joined = async (pieces: Uint8Array<ArrayBuffer>[]) =>
-  new Uint8Array(await new Blob(pieces).arrayBuffer());
 
 function fail(error: unknown): never {
   throw error instanceof BridgeError ? new HttpFailure(error.code, error.message) : error;

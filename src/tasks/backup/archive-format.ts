@@ -15,3 +15,18 @@ export const filesOf = (profiles: readonly Pick<Profile, 'id'>[], scripts: reado
 export const largestBackup = 2 * 1024 ** 3;
 /** The settings are read as one text. */
 export const largestSettings = 32 * 1024 ** 2;
+
+/** Why an archive is refused. */
+export type ArchiveFault =
+  | 'damaged'
+  | 'incomplete'
+  | 'noSettings'
+  | 'outsidePath'
+  | 'tooLarge'
+  | 'unreadable';
+
+export class BadArchive extends Error {
+  constructor(readonly fault: ArchiveFault) {
+    super(`The archive is refused: ${fault}`);
+  }
+}

@@ -2,9 +2,10 @@
 import { Zip, ZipDeflate } from 'fflate';
 import { bridge } from '../../../bridge/client.ts';
 import { appPath } from '../../common/app-path.ts';
+import { FileWriter } from '../../common/file-writer.ts';
 import { openDatabase } from '../../database/database.ts';
-import { profilesTable, scriptsTable } from '../../database/tables.ts';
-import { FileWriter } from '../../native/file-writer.ts';
+import { ProfilesDao } from '../../database/profiles-dao.ts';
+import { ScriptsDao } from '../../database/scripts-dao.ts';
 import { databaseEntry, filesOf, largestBackup, settingsEntry } from './archive-format.ts';
 
 const pieceSize = 128 * 1024;
@@ -36,13 +37,12 @@ export async function backup(settings: string): Promise<string> {
 }
 
 async function filesInDatabase(path: string): Promise<string[]> {
-  const database = openDatabase(path);
-  const [profiles, scripts] = await Promise.all([
-    database.select({ id: profilesTable.id }).from(profilesTable),
-    database.select({ id: scriptsTable.id }).from(scriptsTable),
-  ]);
-  await database.close();
-  return filesOf(profiles, scripts);
+  const file = openDatabase(path);
+  try {
+    return filesOf(await new ProfilesDao(() => file).all(), await new ScriptsDao(() => file).all());
+  } finally {
+    await file.close();
+  }
 }
 
 class ArchiveWriter {
@@ -59,7 +59,8 @@ class ArchiveWriter {
   }
 
   async add(name: string, path: string): Promise<void> {
-    const entry = new ZipDeflate(name);
+    // Higher levels take three times as long for a slightly smaller archive.
+    const entry = new ZipDeflate(name, { level: 1 });
     this.#zip.add(entry);
     for (let start = 0; ; start += pieceSize) {
       const piece = await bridge.call('file.read', path, start, pieceSize);

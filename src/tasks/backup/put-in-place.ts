@@ -22,10 +22,14 @@ export type RestorePlan = Of<typeof RestorePlan>;
 
 const planFile = () => `${appPath.restore}/plan.json`;
 
-/** From the moment the plan is written, the restore will be finished: here or at the next start. */
-export async function putInPlace(plan: RestorePlan): Promise<void> {
+/**
+ * From the moment the plan is written, the restore will be finished: here or at the next start. `takeOver` hands the
+ * new state to the running app. It comes before the settings are saved, so that a full disk cannot leave the app with
+ * the new data and the old settings.
+ */
+export async function putInPlace(plan: RestorePlan, takeOver: () => Promise<void>): Promise<void> {
   await bridge.call('file.write', planFile(), writeJson(plan));
-  await carryOut(plan);
+  await carryOut(plan, takeOver);
 }
 
 /** At start. Without a plan nothing has changed yet, and the restore is forgotten. */
@@ -40,7 +44,7 @@ export async function finishRestore(): Promise<void> {
 }
 
 /** Each step can be repeated. The database comes first: it is the one that can refuse. */
-async function carryOut(plan: RestorePlan): Promise<void> {
+async function carryOut(plan: RestorePlan, takeOver?: () => Promise<void>): Promise<void> {
   const { data, isOverride, config } = plan;
   try {
     await restoreAll(data, { isOverride });
@@ -49,11 +53,12 @@ async function carryOut(plan: RestorePlan): Promise<void> {
         bridge.call('file.move', `${appPath.restore}/${name}`, `${appPath.home}/${name}`),
       ),
     );
+    await takeOver?.();
     if (config) await storeConfig(config);
     await bridge.call('file.delete', appPath.restore);
   } catch (error) {
     // The phone is being started again, and calls wait until it is there.
-    if (error instanceof BridgeError && error.code === 'lost') await carryOut(plan);
+    if (error instanceof BridgeError && error.code === 'lost') await carryOut(plan, takeOver);
     else throw error;
   }
 }

@@ -4,7 +4,6 @@ import { BridgeError } from '../../../bridge/contract.ts';
 import { parseJson } from '../../../values/exact-json.ts';
 import { json, map } from '../../../values/record.ts';
 import { appPath } from '../../common/app-path.ts';
-import { failure, success, type Result } from '../../common/result.ts';
 import { openDatabase } from '../../database/database.ts';
 import { ProfilesDao } from '../../database/profiles-dao.ts';
 import { ProxyGroupsDao } from '../../database/proxy-groups-dao.ts';
@@ -13,16 +12,23 @@ import { ScriptsDao } from '../../database/scripts-dao.ts';
 import { MigrationData } from '../../models/task-data.ts';
 import { isOldLayout } from '../migration/layout.ts';
 import { oldToNow } from '../migration/old-to-now.ts';
-import { databaseEntry, largestBackup, largestSettings, settingsEntry } from './archive-format.ts';
-import { BadArchive, readEntries, unpack } from './zip-reader.ts';
+import {
+  BadArchive,
+  databaseEntry,
+  largestBackup,
+  largestSettings,
+  settingsEntry,
+  type ArchiveFault,
+} from './archive-format.ts';
+import { readEntries, unpack } from './zip-reader.ts';
 
-/** Fails with the reason when the archive is none of ours. Its files lie in the restore folder afterwards. */
-export async function restore(): Promise<Result<MigrationData>> {
+/** The files lie in the restore folder afterwards. A fault is a value, since errors lose their class on the way from a worker. */
+export async function restore(): Promise<{ data: MigrationData } | { fault: ArchiveFault }> {
   try {
     await unpackAll();
-    return success(await readAll());
+    return { data: await readAll() };
   } catch (error) {
-    if (error instanceof BadArchive) return failure(error.message);
+    if (error instanceof BadArchive) return { fault: error.fault };
     throw error;
   }
 }
@@ -37,9 +43,9 @@ async function unpackAll(): Promise<void> {
   const all = await readEntries(appPath.backup);
   const entries = new Map(all.filter(({ name }) => isOurs(name)).map((entry) => [entry.name, entry]));
   const settings = entries.get(settingsEntry);
-  if (!settings) throw new BadArchive('it holds no settings');
+  if (!settings) throw new BadArchive('noSettings');
   const size = [...entries.values()].reduce((sum, entry) => sum + entry.size, 0);
-  if (size > largestBackup || settings.size > largestSettings) throw new BadArchive('it is too large');
+  if (size > largestBackup || settings.size > largestSettings) throw new BadArchive('tooLarge');
   for (const [name, entry] of entries) await unpack(appPath.backup, entry, `${appPath.restore}/${name}`);
 }
 
@@ -58,7 +64,7 @@ async function readSettings(): Promise<Readonly<Record<string, unknown>> | null>
     const settings = parseJson(text ?? '');
     return settings === null ? null : Object.fromEntries(map(json).read(settings));
   } catch {
-    throw new BadArchive('its settings cannot be read');
+    throw new BadArchive('unreadable');
   }
 }
 
@@ -77,7 +83,7 @@ async function readDatabase(path: string) {
     return { profiles, scripts, rules: allRules, links, proxyGroups };
   } catch (error) {
     if (error instanceof BridgeError && /^(lost|no-space)$/.test(error.code)) throw error;
-    throw new BadArchive('its database cannot be read');
+    throw new BadArchive('unreadable');
   } finally {
     await file.close();
   }

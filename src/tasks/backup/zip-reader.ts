@@ -1,10 +1,8 @@
 /** Reads a ZIP archive from its table of contents on, and checks whatever it takes out of it. */
 import { Inflate, ZipPassThrough } from 'fflate';
 import { bridge } from '../../../bridge/client.ts';
-import { FileWriter } from '../../native/file-writer.ts';
-
-/** The archive is at fault. The message says why, and is shown to the user. */
-export class BadArchive extends Error {}
+import { FileWriter } from '../../common/file-writer.ts';
+import { BadArchive } from './archive-format.ts';
 
 export interface ZipEntry {
   name: string;
@@ -32,7 +30,7 @@ export async function readEntries(path: string): Promise<ZipEntry[]> {
   const tail = await read(path, tailStart, size - tailStart);
   let end = tail.byteLength - endLength;
   while (end >= 0 && tail.getUint32(end, true) !== endMark) end--;
-  if (end < 0) throw new BadArchive('it is no ZIP archive, or its end is missing');
+  if (end < 0) throw new BadArchive('incomplete');
   const count = tail.getUint16(end + 10, true);
   const length = tail.getUint32(end + 12, true);
   const start = tail.getUint32(end + 16, true);
@@ -56,8 +54,7 @@ function readEntry(table: DataView<ArrayBuffer>, at: number, nameLength: number)
   const name = new TextDecoder().decode(new Uint8Array(table.buffer, at + entryLength, nameLength));
   const method = table.getUint16(at + 10, true);
   const isEncrypted = (table.getUint16(at + 8, true) & 1) === 1;
-  if (isEncrypted || (method !== 0 && method !== 8))
-    throw new BadArchive(`${name} is packed in an unknown way`);
+  if (isEncrypted || (method !== 0 && method !== 8)) throw new BadArchive('unreadable');
   return {
     name: safePath(name),
     isPacked: method === 8,
@@ -71,7 +68,7 @@ function readEntry(table: DataView<ArrayBuffer>, at: number, nameLength: number)
 /** A path that begins at a root is taken as relative. */
 function safePath(name: string): string {
   const parts = name.split(/[/\\]/);
-  if (parts.includes('..')) throw new BadArchive(`${name} leads out of the archive`);
+  if (parts.includes('..')) throw new BadArchive('outsidePath');
   return parts.filter((part) => part !== '' && part !== '.').join('/');
 }
 
@@ -97,7 +94,7 @@ export async function unpack(archive: string, entry: ZipEntry, target: string): 
       const packed = new Uint8Array(buffer.slice(from, from + unpackedAtOnce));
       if (entry.isPacked) inflatePiece(inflate, packed, at + from + packed.length === packedSize);
       else content.push(packed);
-      if (content.size > size) throw new BadArchive(`${name} is larger than it says`);
+      if (content.size > size) throw new BadArchive('tooLarge');
       await file.writeWhenFull();
     }
   }
@@ -120,4 +117,4 @@ async function read(path: string, start: number, length: number): Promise<DataVi
   return new DataView(new Uint8Array(bytes).buffer);
 }
 
-const damaged = () => new BadArchive('it is damaged');
+const damaged = () => new BadArchive('damaged');

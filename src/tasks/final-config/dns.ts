@@ -1,8 +1,6 @@
 /** DNS and hosts of the final configuration. */
-import { jsonOf } from '../../../values/record.ts';
-import type { Dns } from '../../models/core-settings.ts';
-
-export type YamlMap = Readonly<Record<string, unknown>>;
+import { Dns } from '../../models/core-settings.ts';
+import { textsIn, type YamlMap } from './parts.ts';
 
 /** The core's name for the resolver of the phone. */
 const systemResolver = 'system://';
@@ -33,7 +31,7 @@ export function mergeDns(own: YamlMap | null, { dns, overrideDns, appendSystemDn
   const isEnabled = own?.enable === true;
   const merged = overrideDns || !isEnabled ? fromSettings(dns, !isEnabled) : own;
   if (!appendSystemDns) return merged;
-  const nameserver = (merged.nameserver ?? []) as readonly unknown[];
+  const nameserver = textsIn(merged, 'nameserver');
   if (nameserver.includes(systemResolver)) return merged;
   return { ...merged, nameserver: [...nameserver, systemResolver] };
 }
@@ -41,7 +39,7 @@ export function mergeDns(own: YamlMap | null, { dns, overrideDns, appendSystemDn
 function fromSettings(dns: Dns, withSystem: boolean): YamlMap {
   const nameserver = withSystem ? [...dns.nameserver, systemResolver] : dns.nameserver;
   return {
-    ...(jsonOf({ ...dns, nameserver }) as YamlMap),
+    ...(Dns.write({ ...dns, nameserver }) as YamlMap),
     'nameserver-policy': addressMap(dns.nameserverPolicy),
   };
 }

@@ -39,6 +39,9 @@ proxies:
   - { <<: *base, name: 'no', password: 12345678901234567890, plugin-opts: { mode: tls } }
 proxy-groups:
   - { name: Proxy, type: select, proxies: ["🇭🇰 香港 01 | \\"Fast\\"", 'no'] }
+proxy-providers:
+  NO: { type: file, path: ./norway.yaml, $kind: Tun }
+  '"Fast" nodes': { type: file, path: ./fast.yaml }
 dns: { enable: true, nameserver: [8.8.8.8] }
 sniffer: { sniff: { TLS: { ports: [443, 8443-8444] }, HTTP: {} } }
 rules: ["AND,((DOMAIN,a.org),(NETWORK,UDP)),Proxy", "MATCH,Proxy"]`) as Record<string, unknown>;
@@ -49,10 +52,10 @@ rules: ["AND,((DOMAIN,a.org),(NETWORK,UDP)),Proxy", "MATCH,Proxy"]`) as Record<s
       { name: '🇭🇰 香港 01 | "Fast"', password: '0123', udp: true },
       { name: 'no', 'plugin-opts': { mode: 'tls' } },
     ],
-    dns: { enable: true, nameserver: ['8.8.8.8'] },
     sniffer: { sniff: { TLS: { ports: ['443', '8443-8444'] }, HTTP: {} } },
-    rules: subscription.rules,
   });
+  for (const part of ['proxy-groups', 'proxy-providers', 'dns', 'rules'])
+    expect(other[part]).toEqual(subscription[part]);
   expect(yaml).toContain('password: 12345678901234567890');
   expect(build(structuredClone(subscription))).toBe(yaml);
 });
@@ -75,6 +78,25 @@ test('new keys come at the end in a fixed order, those of the profile keep their
     rules: [],
     profile: { 'store-selected': false },
   });
+});
+
+test('the user’s settings reach the keys of the core, and the profile’s other ones stay', () => {
+  const settings = {
+    port: 1, 'socks-port': 2, 'mixed-port': 3, 'redir-port': 4, 'tproxy-port': 5, 'keep-alive-interval': 6,
+    'allow-lan': true, ipv6: true, 'unified-delay': false, 'tcp-concurrent': false, mode: 'direct',
+    'log-level': 'debug', 'find-process-mode': 'always', 'geodata-loader': 'standard', 'global-ua': 'mine',
+    'external-controller': '127.0.0.1:9090',
+    'geox-url': { mmdb: 'm', asn: 'a', geoip: 'i', geosite: 's' },
+    tun: { enable: true, device: 'd', 'dns-hijack': ['h'], stack: 'system', 'route-address': ['r'], 'auto-route': true },
+  }; // prettier-ignore
+  const raw = { 'external-ui': 'ui', 'interface-name': 'eth0', tun: { mtu: 9000, enable: false } };
+  expect(read(raw, { realPatchConfig: PatchBraskConfig.read(settings) })).toMatchObject({
+    ...settings,
+    'external-ui': '',
+    'interface-name': '',
+    tun: { ...settings.tun, mtu: 9000 },
+  });
+  expect(read({})['global-ua']).toBe('agent');
 });
 
 test('downloaded providers get a file of their own in the folder of the profile', () => {
@@ -119,7 +141,7 @@ describe('DNS and hosts', () => {
 });
 
 describe('rules', () => {
-  const rules = ['DOMAIN,a.org,Old', 'MATCH,First', 'MATCH,Proxy'];
+  const rules = ['DOMAIN,a.org,Old', 'MATCH,First', 'MATCH,Proxy', 'MATCH,'];
   test.each<[string, Init, string[]]>([
     ['added ones come first and follow the last MATCH', { addedRules: [rule('DOMAIN,b.org,match')] }, ['DOMAIN,b.org,Proxy', ...rules]],
     ['custom ones replace all', { rules: [rule('MATCH,DIRECT')], addedRules: [rule('DOMAIN,b.org,X')] }, ['MATCH,DIRECT']],
@@ -139,6 +161,13 @@ test('own groups replace those of the profile', () => {
   ]);
 });
 
-test('a part of the wrong shape is named', () => {
-  expect(() => build({ dns: 'x' })).toThrow('"dns" in the configuration is not a map');
+test.each([
+  [{ dns: 'x' }, '"dns" in the configuration is not a map'],
+  [
+    { dns: { enable: true, nameserver: '8.8.8.8' } },
+    '"nameserver" in the configuration is not a list of texts',
+  ],
+  [{ rules: ['MATCH,DIRECT', 5] }, '"rules" in the configuration is not a list of texts'],
+])('a part of the wrong shape is named: %j', (raw, message) => {
+  expect(() => build(raw, { appendSystemDns: true })).toThrow(message);
 });

@@ -5,7 +5,8 @@ import { md5Hex } from '../../common/md5.ts';
 import { ExternalControllerStatus, type Tun } from '../../models/core-settings.ts';
 import { ProxyGroup } from '../../models/profile-config.ts';
 import type { MakeRealProfileState } from '../../models/task-data.ts';
-import { mergeDns, mergeHosts, type YamlMap } from './dns.ts';
+import { mergeDns, mergeHosts } from './dns.ts';
+import { mapIn, type YamlMap } from './parts.ts';
 import { mergeRules } from './rules.ts';
 
 /** Equal inputs give equal texts: a key of the profile keeps its place, a new one is added at the end. */
@@ -46,18 +47,10 @@ export function finalConfig(state: MakeRealProfileState): { yaml: string; md5: s
     hosts: mergeHosts(mapIn(raw, 'hosts'), patch.hosts),
     dns: mergeDns(mapIn(raw, 'dns'), { ...state, dns: patch.dns }),
     ...(state.proxyGroups.length > 0 && { 'proxy-groups': state.proxyGroups.map(ProxyGroup.write) }),
-    rules: mergeRules(raw.rules, state),
+    rules: mergeRules(raw, state),
   };
   const yaml = writeYaml(config);
   return { yaml, md5: md5Hex(yaml) };
-}
-
-/** A part of the profile that must be a map; none when it is missing. */
-function mapIn(config: YamlMap, key: string): YamlMap | null {
-  const part = config[key] ?? null;
-  if (part !== null && (typeof part !== 'object' || Array.isArray(part)))
-    throw new Error(`"${key}" in the configuration is not a map`);
-  return part as YamlMap | null;
 }
 
 const mergeTun = (own: YamlMap | null, tun: Tun): YamlMap => ({

@@ -1,7 +1,7 @@
 /** Rule list of the final configuration. */
-import { list, text } from '../../../values/record.ts';
 import { fromRuleText, ruleLine } from '../../models/rule-line.ts';
 import type { Rule } from '../../models/rule.ts';
+import { textsIn, type YamlMap } from './parts.ts';
 
 interface OwnRules {
   /** Take the place of the profile's rules, if there are any. */
@@ -10,9 +10,9 @@ interface OwnRules {
   addedRules: readonly Rule[];
 }
 
-export function mergeRules(profileLines: unknown, { rules, addedRules }: OwnRules): string[] {
+export function mergeRules(profile: YamlMap, { rules, addedRules }: OwnRules): string[] {
   if (rules.length > 0) return rules.map(ruleLine);
-  const lines = list(text).read(profileLines ?? []);
+  const lines = textsIn(profile, 'rules');
   const aimsAtMatch = ({ ruleTarget }: Rule) => ruleTarget?.toUpperCase() === 'MATCH';
   const matchTarget = addedRules.some(aimsAtMatch) ? targetOfLastMatch(lines) : null;
   const added = addedRules.map((rule) =>
@@ -23,7 +23,7 @@ export function mergeRules(profileLines: unknown, { rules, addedRules }: OwnRule
 
 /** Where the profile sends whatever no other rule names. */
 function targetOfLastMatch(lines: readonly string[]): string | null {
-  const line = lines.findLast((each) => /^\s*MATCH\s*,/.test(each));
+  const line = lines.findLast((each) => /^\s*MATCH\s*,.*[^\s,]/.test(each));
   // The rule is thrown away, so it needs no identifier of its own.
   return line === undefined ? null : fromRuleText(line, 0n).ruleTarget;
 }

@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
+import { fillDisk } from '../../../e2e/full-disk.ts';
 import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
 import { writeJson } from '../../../values/exact-json.ts';
 import { appPath } from '../../common/app-path.ts';
@@ -26,6 +27,8 @@ const oldSettings = {
   dav: { uri: 'https://dav.example', user: 'ann', password: 'lamp' },
   appSetting: { locale: 'ru', recoveryStrategy: 'override' },
   proxiesStyle: { type: 'list' },
+  themeProps: 'no settings of today',
+  hotKeyActions: 5,
   currentProfileId: 'p1',
   scripts: [],
   scriptProps: { scripts: [{ id: 's1', label: 'Mine', content: 'const main = 1;' }, { id: 's2', content: '' }] }, // prettier-ignore
@@ -84,14 +87,9 @@ test('data of an older app becomes settings, rows and files; what cannot be read
 
 test('a conversion that was interrupted is repeated without doubles or losses', async () => {
   await store({ config: writeJson(oldSettings), brask_config: '{"mixed-port":7777}' });
-  const call = bridge.call.bind(bridge);
-  bridge.call = ((name, ...args) =>
-    name === 'preferences.write'
-      ? Promise.reject(new Error('The disk is full'))
-      : call(name, ...args)) as typeof call;
-  await expect(migrationIfNeeded())
-    .rejects.toThrow('The disk is full')
-    .finally(() => (bridge.call = call));
+  const disk = fillDisk((name) => name === 'preferences.write');
+  await expect(migrationIfNeeded()).rejects.toThrow('The disk is full');
+  disk.free();
   expect((await migrationIfNeeded()).patchBraskConfig.mixedPort).toBe(7777);
   expect(await profilesDao.all()).toHaveLength(1);
   expect(await rulesDao.allRules()).toHaveLength(2);

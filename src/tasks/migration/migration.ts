@@ -1,5 +1,6 @@
 /** At start: finishes an interrupted restore, converts data of an older app, and reads the settings. */
 import { bridge } from '../../../bridge/client.ts';
+import { commonPrint } from '../../common/app-log.ts';
 import { appPath } from '../../common/app-path.ts';
 import { restoreAll } from '../../database/bulk-writes.ts';
 import { Config } from '../../models/settings.ts';
@@ -21,7 +22,8 @@ export async function migrationIfNeeded(): Promise<Config> {
   const stored = settings ? await load(settings, version) : Config();
   const config = await withDavPassword(stored);
   // A password in the document is one of an older app, and is moved at once.
-  if (version !== dataVersion || stored.davProps?.password) await preferences.saveConfig(config);
+  if (version !== dataVersion || stored.davProps?.password)
+    await storeConfig(config).catch((error: unknown) => commonPrint.log(error, 'warning'));
   return config;
 }
 

@@ -8,6 +8,7 @@ import { ProfileRuleLink, Script } from '../../models/overwrite.ts';
 import { Profile } from '../../models/profile.ts';
 import { fromRuleText } from '../../models/rule-line.ts';
 import type { Rule } from '../../models/rule.ts';
+import { Config } from '../../models/settings.ts';
 import { MigrationData } from '../../models/task-data.ts';
 
 type Json = Readonly<Record<string, unknown>>;
@@ -49,7 +50,10 @@ class Conversion {
     const scripts = await each(oldScripts(settings), (entry) => this.#script(entry));
     await each(settings.rules, (entry) => this.#rule(entry, {}));
     const profiles = await each(settings.profiles, (entry) => this.#profile(entry));
-    const configMap = { ...newSettings(settings), currentProfileId: this.#known(settings.currentProfileId) };
+    const configMap = await readable({
+      ...newSettings(settings),
+      currentProfileId: this.#known(settings.currentProfileId),
+    });
     return MigrationData({ configMap, rules: this.#rules, scripts, profiles, links: this.#links });
   }
 
@@ -106,6 +110,16 @@ async function each<T>(entries: unknown, convert: (entry: unknown) => T | Promis
       commonPrint.log(`An entry of the old settings is left out: ${String(error)}`, 'warning');
     }
   return results;
+}
+
+/** Without the groups of settings that cannot be read, which then take their defaults. */
+async function readable(settings: Json): Promise<Json> {
+  const entries = await each(Object.entries(settings), (entry) => {
+    const [key, value] = entry as [string, unknown];
+    Config.read({ [key]: value });
+    return [key, value] as const;
+  });
+  return Object.fromEntries(entries);
 }
 
 function oldScripts({ scripts, scriptProps }: Json): unknown {

@@ -1,21 +1,21 @@
 /** Writes a new file piece by piece and keeps about a megabyte of it in memory. */
 import { bridge } from '../../bridge/client.ts';
+import { joinBytes } from './collections.ts';
 
+/** Each write waits for the disk, so small pieces go there together. */
 const most = 1024 * 1024;
 
 export class FileWriter {
-  #pieces: Uint8Array<ArrayBuffer>[] = [];
+  readonly #pieces: Uint8Array[] = [];
   #waiting = 0;
-  size = 0;
 
   /** The file must not exist yet. */
   constructor(readonly path: string) {}
 
   /** The piece may not change afterwards. */
-  add(piece: Uint8Array<ArrayBuffer>): void {
+  add(piece: Uint8Array): void {
     this.#pieces.push(piece);
     this.#waiting += piece.length;
-    this.size += piece.length;
   }
 
   /** To be awaited between pieces. */
@@ -25,14 +25,7 @@ export class FileWriter {
 
   /** Writes what is left; also an empty file. */
   async end(): Promise<void> {
-    const bytes = new Uint8Array(this.#waiting);
-    let at = 0;
-    for (const piece of this.#pieces) {
-      bytes.set(piece, at);
-      at += piece.length;
-    }
-    this.#pieces = [];
     this.#waiting = 0;
-    await bridge.call('file.append', this.path, bytes);
+    await bridge.call('file.append', this.path, joinBytes(this.#pieces.splice(0)));
   }
 }

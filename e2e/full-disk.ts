@@ -1,0 +1,18 @@
+import { onTestFinished, vi } from 'vitest';
+import { bridge } from '../bridge/client.ts';
+import { BridgeError, onlyAsks, type Args, type CallName } from '../bridge/contract.ts';
+
+const needsNoSpace = new Set<CallName>(['file.move', 'file.delete', 'sql.close']);
+
+/** Until `free` or the end of the test, calls that write fail as on a full disk whenever `isFull` says so. */
+export function fillDisk(isFull: (name: CallName) => boolean): { free(): void } {
+  const call = bridge.call.bind(bridge);
+  const spy = vi.spyOn(bridge, 'call').mockImplementation((name, ...args) => {
+    const writes = !onlyAsks(name, args) && !needsNoSpace.has(name);
+    if (writes && isFull(name)) return Promise.reject(new BridgeError('no-space', 'The disk is full'));
+    return call(name, ...(args as Args<CallName>));
+  });
+  const free = () => spy.mockRestore();
+  onTestFinished(free);
+  return { free };
+}
