@@ -1,62 +1,76 @@
-/** A panel, a real host, and an SDK between them, for one test file. */
+/** A panel, a real host, and an SDK between them, for the tests of one file. */
+import { afterAll, beforeAll, beforeEach } from 'vitest';
+import type { HttpLimits } from '../../bridge/contract.ts';
 import { Http } from '../../src/common/http/http.ts';
 import { XBoardSDK } from '../../src/panelkit/sdk.ts';
-import { MemoryTokenStorage, type TokenStorage } from '../../src/panelkit/token-storage.ts';
-import { connectHost } from '../start-host.ts';
+import { MemoryTokenStorage } from '../../src/panelkit/token-storage.ts';
+import { connectHost, type TestHost } from '../start-host.ts';
 import { startPanel, type Panel } from './start-panel.ts';
 
 export interface ConnectedPanel {
+  host: TestHost;
   panel: Panel;
   sdk: XBoardSDK;
+  /** What the SDK sends with. Replace it to go through a proxy. */
+  http: Http;
+  /** In place of the SDK's own, which a busy machine could miss. Shorten the one that a test waits for. */
+  limits: Partial<HttpLimits>;
   /** All log lines and reported refusals. */
   logs: string[];
   /** The pauses before repeated requests, in milliseconds. They are not waited for. */
   pauses: number[];
-  /** Milliseconds of silence after which a request fails; for tests of panels that never answer. */
-  patience: number;
+  duringPause(): unknown;
   signIn(email: string): Promise<void>;
   signOut(): Promise<void>;
-  stop(): Promise<void>;
 }
 
-export async function connectPanel(
-  storage: TokenStorage = new MemoryTokenStorage(),
-): Promise<ConnectedPanel> {
-  const host = await connectHost();
-  const panel = await startPanel();
-  const sdk = new XBoardSDK();
-  const http = new Http();
-  const connected: ConnectedPanel = {
-    panel,
-    sdk,
-    logs: [],
-    pauses: [],
-    patience: 5000,
+const patient = { connect: 60_000, send: 60_000, silence: 60_000 };
+
+/** Call it at the top of a file. Each test gets a new panel and a new SDK, signed in when `email` is given. */
+export function connectPanel(email?: string): ConnectedPanel {
+  const connected = {
     async signIn(email) {
+      const { sdk } = connected;
       const login = await sdk.auth.login(email, 'password');
       if (!login.ok) throw new Error(login.error.message);
       await sdk.saveTokenForSession(login.value, sdk.currentAuthSession.revision);
     },
     async signOut() {
-      await sdk.signOutSession(sdk.currentAuthSession.revision);
+      await connected.sdk.signOutSession(connected.sdk.currentAuthSession.revision);
     },
-    async stop() {
-      await panel.stop();
-      await host.stop();
-    },
-  };
+  } as ConnectedPanel;
+
+  beforeAll(async () => void (connected.host = await connectHost()));
+  afterAll(() => connected.host.stop());
+  beforeEach(async () => {
+    const panel = await startPanel();
+    Object.assign(connected, { panel, http: new Http(), limits: {}, logs: [], pauses: [], duringPause() {} });
+    connected.sdk = await startSdk(connected);
+    if (email) await connected.signIn(email);
+    panel.requests.length = 0;
+    return () => panel.stop();
+  });
+  return connected;
+}
+
+async function startSdk(connected: ConnectedPanel): Promise<XBoardSDK> {
+  const { panel, logs, pauses } = connected;
+  const sdk = new XBoardSDK();
   await sdk.initialize({
     baseUrl: panel.url,
     http: () => ({
       send: (request) =>
-        http.send({ ...request, limits: { ...request.limits, silence: connected.patience } }),
+        connected.http.send({ ...request, limits: { ...request.limits, ...patient, ...connected.limits } }),
     }),
-    storage,
+    storage: new MemoryTokenStorage(),
     logging: {
-      onLog: (level, message, error) => void connected.logs.push(`${level} ${message} ${String(error)}`),
-      onBusinessRejection: (rejection) => void connected.logs.push(JSON.stringify(rejection)),
+      onLog: (level, message, error) => void logs.push(`${level} ${message} ${String(error)}`),
+      onBusinessRejection: (rejection) => void logs.push(JSON.stringify(rejection)),
     },
-    wait: async (milliseconds) => void connected.pauses.push(milliseconds),
+    async wait(milliseconds) {
+      pauses.push(milliseconds);
+      await connected.duringPause();
+    },
   });
-  return connected;
+  return sdk;
 }

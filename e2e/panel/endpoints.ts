@@ -1,9 +1,12 @@
 /** What the panel answers, path by path. */
 import {
+  day,
+  emailCode,
   newAccount,
   now,
   orderStatus,
   type Account,
+  type Coupon,
   type Order,
   type PanelData,
   type Plan,
@@ -31,7 +34,7 @@ export class Refusal extends Error {
 
 /** An answer that is sent as it is, without the usual envelope. */
 export class Bare {
-  constructor(readonly json: unknown) {}
+  constructor(readonly content: unknown) {}
 }
 
 export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
@@ -50,8 +53,8 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
   },
   'POST /api/v1/passport/comm/sendEmailVerify'({ data, body }) {
     const email = String(body.email);
-    if (data.emailCodes.has(email)) throw new Refusal('验证码已发送，请过一会儿再请求');
-    data.emailCodes.set(email, String(100_000 + Math.floor(Math.random() * 900_000)));
+    if (now() - (data.codesSent.get(email) ?? 0) < 60) throw new Refusal('验证码已发送，请过一会儿再请求');
+    data.codesSent.set(email, now());
     return true;
   },
   'POST /api/v1/passport/auth/forget'({ data, body }) {
@@ -80,7 +83,7 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
       email: account.email,
       uuid: account.uuid,
       device_limit: null,
-      next_reset_at: account.expiredAt && now() + 10 * 86_400,
+      next_reset_at: account.expiredAt && now() + 10 * day,
       reset_day: account.expiredAt && 10,
     };
   },
@@ -125,8 +128,7 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
     const period = String(body.period);
     const price = plan.prices[period];
     if (!price) throw new Refusal('该订阅周期无法进行购买，请选择其它周期');
-    const coupon = body.coupon_code ? findCoupon(data, body.coupon_code) : null;
-    const discount = !coupon ? 0 : coupon.type === 1 ? coupon.value : (price * coupon.value) / 100;
+    const discount = body.coupon_code ? discountOf(findCoupon(data, body.coupon_code), price) : 0;
     const fromBalance = Math.min(account.balance, price - discount);
     account.balance -= fromBalance;
     const order: Order = {
@@ -164,8 +166,15 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
     }
     const method = request.data.payments.find(({ id }) => String(id) === request.body.method);
     if (!method) throw new Refusal('支付方式不可用');
-    const address = `https://pay.example/${order.tradeNo}`;
+    const address = `${request.url}/pay?trade_no=${order.tradeNo}`;
     return new Bare({ type: method.payment === 'qr' ? 0 : 1, data: address });
+  },
+  /** Stands in for the payment service: to open its page is to pay. */
+  'GET /pay'({ data, query }) {
+    const order = data.orders.find(({ tradeNo }) => tradeNo === query.get('trade_no'));
+    if (order?.status !== orderStatus.pending) throw new Refusal('订单不存在或已支付');
+    payOrder(order);
+    return new Bare('<h1>支付成功</h1>');
   },
 
   'GET /api/v1/user/invite/fetch': ({ account }) => ({
@@ -221,11 +230,24 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
   },
 };
 
+const monthsOf: Record<string, number> = {
+  month_price: 1,
+  quarter_price: 3,
+  half_year_price: 6,
+  year_price: 12,
+  two_year_price: 24,
+  three_year_price: 36,
+};
+
 /** What the payment service reports once the user has paid. */
 export function payOrder(order: Order): void {
+  const { account, plan, period } = order;
   order.status = orderStatus.completed;
-  order.account.planId = order.plan.id;
-  order.account.expiredAt = Math.max(order.account.expiredAt ?? 0, now()) + 30 * 86_400;
+  account.upload = account.download = 0;
+  if (period === 'reset_price') return;
+  const months = monthsOf[period];
+  account.planId = plan.id;
+  account.expiredAt = months ? Math.max(account.expiredAt ?? 0, now()) + months * 30 * day : null;
 }
 
 function signIn(data: PanelData, account: Account) {
@@ -235,8 +257,8 @@ function signIn(data: PanelData, account: Account) {
 }
 
 function checkCode(data: PanelData, email: string, code: unknown): void {
-  if (!code || data.emailCodes.get(email) !== code) throw new Refusal('邮箱验证码有误');
-  data.emailCodes.delete(email);
+  if (!data.codesSent.has(email) || code !== emailCode) throw new Refusal('邮箱验证码有误');
+  data.codesSent.delete(email);
 }
 
 function findCoupon(data: PanelData, code: unknown) {
@@ -245,6 +267,9 @@ function findCoupon(data: PanelData, code: unknown) {
   if (coupon.endedAt < now()) throw new Refusal('优惠券已过期');
   return coupon;
 }
+
+const discountOf = ({ type, value }: Coupon, price: number) =>
+  Math.min(price, type === 1 ? value : Math.round((price * value) / 100));
 
 function findOrder({ data, account }: PanelRequest, tradeNo: unknown, otherwise: string): Order {
   const order = data.orders.find((each) => each.account === account && each.tradeNo === tradeNo);

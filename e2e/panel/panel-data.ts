@@ -51,7 +51,10 @@ export interface Coupon {
 }
 
 export const now = () => Math.floor(Date.now() / 1000);
-const day = 86_400;
+export const day = 86_400;
+
+/** No mail is sent, so everybody gets the same. */
+export const emailCode = '123456';
 
 export function newAccount(email: string, part: Partial<Account> = {}): Account {
   const id = crypto.randomUUID();
@@ -89,8 +92,8 @@ export function newPanelData() {
     accounts: [anna, newAccount('boris@example.com')],
     /** By the token of the login. */
     sessions: new Map<string, Account>(),
-    /** The code that each e-mail address was sent. */
-    emailCodes: new Map<string, string>(),
+    /** When each e-mail address was sent a code that it has not used yet. */
+    codesSent: new Map<string, number>(),
     plans: [
       {
         id: 1,

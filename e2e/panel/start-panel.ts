@@ -1,5 +1,5 @@
 /** The panel's server, the record of what reached it, and its failures. */
-import { once } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
@@ -10,7 +10,7 @@ import { newPanelData, type Account, type PanelData } from './panel-data.ts';
 export type Failure =
   /** Answers after `slowness`. */
   | 'slow'
-  /** Never answers. */
+  /** Does not answer before `release`. */
   | 'silent'
   /** Stops in the middle of the answer. */
   | 'broken-off'
@@ -37,35 +37,57 @@ export interface Panel {
   /** Milliseconds that a slow answer takes. */
   slowness: number;
   received(path: string): Received[];
-  /** The next requests for this path fail, without `times` all of them. */
+  /** Waits until so many requests for this path have come. */
+  arrival(path: string, count?: number): Promise<void>;
+  /** The next requests for this path fail, without `times` all of them. "*" stands for every other path. */
   fail(path: string, how: Failure, times?: number): void;
-  /** Answers this JSON for the path, whatever was asked. */
-  answer(path: string, status: number, json: unknown): void;
+  /** Answers this for the path, whatever was asked: a text as it is, all else as JSON. */
+  answer(path: string, status: number, content: unknown): void;
+  /** Sends the answers that 'silent' has held back. */
+  release(): void;
   /** Ends all failures and fixed answers. */
   mend(): void;
   stop(): Promise<void>;
 }
 
-interface Answer {
-  status: number;
-  json: unknown;
+interface Options {
+  port?: number;
+  /** Another panel's, for a second address of the same provider. */
+  data?: PanelData;
 }
 
-export async function startPanel(port = 0): Promise<Panel> {
+interface Answer {
+  status: number;
+  content: unknown;
+}
+
+const badGateway: Answer = { status: 502, content: '<h1>502 Bad Gateway</h1>' };
+
+export async function startPanel({ port = 0, data = newPanelData() }: Options = {}): Promise<Panel> {
   const failures = new Map<string, { how: Failure; times: number }>();
   const fixed = new Map<string, Answer>();
-  const server = createServer((request, response) => void serve(request, response));
+  const held: (() => void)[] = [];
+  const events = new EventEmitter();
+  const server = createServer((request, response) => {
+    serve(request, response).catch((error: unknown) => send(response, refusal(String(error), 500)));
+  });
   server.listen(port, '127.0.0.1');
   await once(server, 'listening');
 
   const panel: Panel = {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    data: newPanelData(),
+    data,
     requests: [],
     slowness: 500,
     received: (path) => panel.requests.filter((request) => request.path === path),
+    async arrival(path, count = 1) {
+      while (panel.received(path).length < count) await once(events, 'request');
+    },
     fail: (path, how, times = Infinity) => void failures.set(path, { how, times }),
-    answer: (path, status, json) => void fixed.set(path, { status, json }),
+    answer: (path, status, content) => void fixed.set(path, { status, content }),
+    release() {
+      for (const reply of held.splice(0)) reply();
+    },
     mend() {
       failures.clear();
       fixed.clear();
@@ -77,30 +99,35 @@ export async function startPanel(port = 0): Promise<Panel> {
   };
 
   async function serve(request: IncomingMessage, response: ServerResponse) {
-    const { pathname, search } = new URL(request.url ?? '', panel.url);
-    const received: Received = {
-      method: request.method ?? '',
-      path: pathname,
-      query: search,
-      headers: request.headers,
-      body: JSON.parse((await text(request)) || '{}') as Record<string, unknown>,
-    };
+    const received = await read(request);
     panel.requests.push(received);
-    const failure = nextFailure(pathname);
+    events.emit('request');
+    const failure = nextFailure(received.path);
+    if (failure === 'refusal') return send(response, refusal('操作被拒绝', 200));
     if (failure === 'expired') panel.data.sessions.delete(tokenOf(received));
-    const refused = { status: 200, json: { status: 'fail', message: '操作被拒绝', data: null } };
-    const answer = failure === 'refusal' ? refused : (fixed.get(pathname) ?? carryOut(panel, received));
-    send(response, answer, failure, panel.slowness);
+    const answer = fixed.get(received.path) ?? carryOut(panel, received);
+    const reply = () => send(response, answer);
+    if (failure === 'silent') held.push(reply);
+    else if (failure === 'slow') setTimeout(reply, panel.slowness).unref();
+    else if (failure === 'broken-off') breakOff(response);
+    else if (failure === 'server-error') send(response, badGateway);
+    else reply();
   }
 
   function nextFailure(path: string): Failure | null {
-    const failure = failures.get(path);
+    const failure = failures.get(path) ?? failures.get('*');
     if (!failure || failure.times === 0) return null;
     failure.times -= 1;
     return failure.how;
   }
 
   return panel;
+}
+
+async function read(request: IncomingMessage): Promise<Received> {
+  const { pathname, search } = new URL(request.url ?? '', 'http://panel');
+  const body = JSON.parse((await text(request)) || '{}') as Record<string, unknown>;
+  return { method: request.method ?? '', path: pathname, query: search, headers: request.headers, body };
 }
 
 const tokenOf = ({ headers }: Received) => headers.authorization?.replace('Bearer ', '') ?? '';
@@ -114,28 +141,26 @@ function carryOut({ data, url }: Panel, received: Received): Answer {
     if (path.startsWith('/api/v1/user/') && !account) throw new Refusal('未登录或登陆已过期', 403);
     const request = { data, url, query: new URLSearchParams(query), body, account: account as Account };
     const result = endpoint(request);
-    if (result instanceof Bare) return { status: 200, json: result.json };
-    return { status: 200, json: { status: 'success', message: '操作成功', data: result, error: null } };
+    if (result instanceof Bare) return { status: 200, content: result.content };
+    return { status: 200, content: { status: 'success', message: '操作成功', data: result, error: null } };
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    return {
-      status: error.status,
-      json: { status: 'fail', message: error.message, data: null, error: null },
-    };
+    return refusal(error.message, error.status);
   }
 }
 
-function send(response: ServerResponse, answer: Answer, failure: Failure | null, slowness: number): void {
-  if (failure === 'silent') return;
-  const isError = failure === 'server-error';
-  const body = isError ? '<h1>502 Bad Gateway</h1>' : JSON.stringify(answer.json);
-  const write = () => {
-    response.writeHead(isError ? 502 : answer.status, {
-      'Content-Type': isError ? 'text/html' : 'application/json',
-      'Content-Length': Buffer.byteLength(body),
-    });
-    if (failure === 'broken-off') response.write(body.slice(0, 5), () => response.destroy());
-    else response.end(body);
-  };
-  setTimeout(write, failure === 'slow' ? slowness : 0);
+const refusal = (message: string, status: number): Answer => ({
+  status,
+  content: { status: 'fail', message, data: null, error: null },
+});
+
+function send(response: ServerResponse, { status, content }: Answer): void {
+  const isText = typeof content === 'string';
+  response.writeHead(status, { 'Content-Type': isText ? 'text/html; charset=utf-8' : 'application/json' });
+  response.end(isText ? content : JSON.stringify(content));
+}
+
+function breakOff(response: ServerResponse): void {
+  response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': 100 });
+  response.write('{"status":', () => response.destroy());
 }

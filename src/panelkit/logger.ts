@@ -1,5 +1,6 @@
 /** What the SDK tells the app: log lines, and ordinary refusals of the panel. */
 import { text, int, json, record, type Of } from '../../values/record.ts';
+import { shown } from './http/json.ts';
 
 export type SdkLogLevel = 'debug' | 'info' | 'warning' | 'error';
 
@@ -41,8 +42,8 @@ export class SdkLogger {
   }
 
   rejected(rejection: SdkBusinessRejection): void {
-    const { method, path, statusCode, message } = rejection;
-    this.info(`[HttpService] Business rejection (${method} ${path}; status: ${statusCode}): ${message}`);
+    const { method, path, statusCode, body } = rejection;
+    this.info(`[HttpService] Business rejection (${method} ${path}; status: ${statusCode}): ${shown(body)}`);
     this.#contained(() => this.#logging.onBusinessRejection?.(rejection));
   }
 

@@ -84,7 +84,8 @@ export function sdkErrorOf(error: unknown, operation: string): SdkError {
   const { message, statusCode } = error;
   if (error instanceof AuthException) return UnauthorizedError({ message });
   if (error instanceof NetworkException) {
-    if (statusCode !== null && statusCode >= 500) return ServerError({ message, statusCode });
+    if (statusCode !== null && statusCode >= 500 && statusCode < 600)
+      return ServerError({ message, statusCode });
     return NetworkError({ message, kind: networkKind(error), neverSent: error.neverSent });
   }
   if (error instanceof ApiException) return refusalOf(error, operation);

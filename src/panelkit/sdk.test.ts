@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { XBoardSDK, type SdkOptions } from './sdk.ts';
 import { MemoryTokenStorage } from './token-storage.ts';
 
@@ -18,6 +18,14 @@ test('nothing works before the start, and only the first good start counts', asy
   ]);
   await sdk.initialize({ ...options, baseUrl: 'https://third.example' });
   expect(sdk.httpService.baseUrl).toBe('https://panel.example');
+});
+
+test('connecting, sending and silence have five seconds each', async () => {
+  const sdk = new XBoardSDK();
+  const send = vi.fn(async () => ({ status: 200, text: async () => '{}' }));
+  await sdk.initialize({ ...options, http: () => ({ send }) });
+  await sdk.config.getConfig();
+  expect(send.mock.lastCall).toMatchObject([{ limits: { connect: 5000, send: 5000, silence: 5000 } }]);
 });
 
 test('a faulty hook of the app fails no request', async () => {

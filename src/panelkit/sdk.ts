@@ -47,6 +47,7 @@ export class XBoardSDK {
     const parts = build(options);
     await parts.tokens.credentials();
     this.#parts = parts;
+    parts.logger.info('XBoardSDK initialized with panel type: PanelType.xboard');
   }
 
   get #started() {
@@ -122,6 +123,7 @@ function build({ baseUrl, http: access, storage, logging, wait = pause }: SdkOpt
   const tokens = new TokenManager(storage, logger);
   const http = new HttpService({ baseUrl, http: access, tokens, logger, wait });
   return {
+    logger,
     tokens,
     http,
     auth: new AuthApi(http),

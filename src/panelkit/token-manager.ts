@@ -82,7 +82,7 @@ export class TokenManager {
       try {
         await this.#storage.deleteToken();
       } catch (error) {
-        this.#logger.error('[TokenManager] The token of an expired session could not be deleted', error);
+        this.#logger.error('[TokenManager] expired session storage deletion failed', error);
       }
       this.#open(null, 'expired');
       return true;

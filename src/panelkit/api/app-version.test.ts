@@ -1,12 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { expect, test } from 'vitest';
+import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
 import { AppUpdateModel, downloadCandidates, openFirstDownload } from './app-version.ts';
 
-let connected: ConnectedPanel;
-beforeAll(async () => {
-  connected = await connectPanel();
-});
-afterAll(() => connected.stop());
+const connected = connectPanel();
 
 test('the newest build is asked for by platform, processor and own version', async () => {
   const { panel, sdk } = connected;
@@ -28,6 +24,7 @@ const update = AppUpdateModel.read({
     { url: ' https://far.example/a ', region: 'overseas' },
     { url: 'ftp://near.example/a', region: 'cn' },
     { url: 'https:///a', region: 'cn' },
+    { url: 'https://ne\tar.example/a', region: 'cn' },
     { url: 'https://near.example/a', region: 'cn' },
     { url: 'https://near.example/b', region: 'cn' },
   ],

@@ -41,11 +41,14 @@ export class AppVersionApi {
   }
 }
 
+/** `isUrl` also takes ftp, and overlooks tabs and line breaks inside the host. */
+const plainHost = /^https?:\/\/[^\s/?#]+([/?#]|$)/i;
+
 /** The usable addresses, those of the user's own region first. */
 export function downloadCandidates({ region, downloads }: AppUpdateModel): string[] {
   const usable = downloads
     .map((download) => ({ ...download, url: download.url.trim() }))
-    .filter(({ url }) => isUrl(url) && /^http/i.test(url));
+    .filter(({ url }) => isUrl(url) && plainHost.test(url));
   const isNear = (download: { region: string }) =>
     (region === 'cn' || region === 'overseas') && download.region === region;
   return [...usable.filter(isNear), ...usable.filter((each) => !isNear(each))].map(({ url }) => url);

@@ -1,14 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { expect, test } from 'vitest';
+import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
+import { emailCode } from '../../../e2e/panel/panel-data.ts';
 
-let connected: ConnectedPanel;
-beforeAll(async () => {
-  connected = await connectPanel();
-});
-afterAll(() => connected.stop());
+const connected = connectPanel();
 
 test('a user registers with a code, signs in, and sets a new password', async () => {
-  const { panel, sdk } = connected;
+  const { sdk } = connected;
   const { auth } = sdk;
   const email = 'new@example.com';
   expect(await auth.register(email, 'password', '000000')).toMatchObject({
@@ -19,13 +16,13 @@ test('a user registers with a code, signs in, and sets a new password', async ()
   expect(await auth.sendEmailVerifyCode(email)).toMatchObject({
     error: { kind: 'emailVerifyCodeRateLimit' },
   });
-  expect(await auth.register(email, 'password', panel.data.emailCodes.get(email))).toEqual({
+  expect(await auth.register(email, 'password', emailCode)).toEqual({
     ok: true,
     value: true,
   });
 
   await auth.sendEmailVerifyCode(email);
-  expect(await auth.resetPassword(email, panel.data.emailCodes.get(email)!, 'new password')).toBe(true);
+  expect(await auth.resetPassword(email, emailCode, 'new password')).toBe(true);
   expect(await auth.login(email, 'password')).toMatchObject({
     ok: false,
     error: { $kind: 'BusinessError', statusCode: 400, message: '邮箱或密码错误' },
@@ -36,18 +33,28 @@ test('a user registers with a code, signs in, and sets a new password', async ()
   expect(await sdk.user.getUserInfo()).toMatchObject({ email });
 });
 
-test('an expected refusal is reported as such, without the password', () => {
-  const reports = connected.logs.filter(
-    (line) => line.includes('"SdkBusinessRejection"') || line.startsWith('{'),
-  );
-  expect(reports.map((line) => (JSON.parse(line) as { message: string }).message)).toContain(
-    '邮箱或密码错误',
-  );
+test('an expected refusal is reported as such and keeps its wording, whatever the password was', async () => {
+  const { panel, sdk, logs } = connected;
+  const message = 'Incorrect email or password';
+  panel.answer('/api/v1/passport/auth/login', 400, { status: 'fail', message });
+  expect(await sdk.auth.login('anna@example.com', 'password')).toMatchObject({ error: { message } });
+  expect(JSON.parse(logs.at(-1)!)).toMatchObject({ kind: 'business_rule', statusCode: 400, message });
+  expect(logs.filter((line) => line.startsWith('warning'))).toEqual([]);
+});
+
+test.each([
+  [{}, { ok: true, value: false }],
+  [null, { ok: true, value: false }],
+  ['text', { error: { $kind: 'UnexpectedError', operation: 'auth.register' } }],
+])('a registration answered with %j', async (data, result) => {
+  const { panel, sdk } = connected;
+  panel.answer('/api/v1/passport/auth/register', 200, { status: 'success', data });
+  expect(await sdk.auth.register('new@example.com', 'password')).toMatchObject(result);
+  expect(panel.requests[0]?.body).toEqual({ email: 'new@example.com', password: 'password' });
 });
 
 test('wrong arguments fail before anything is sent', async () => {
   const { panel, sdk } = connected;
-  panel.requests.length = 0;
   const { auth } = sdk;
   const failures = [
     await auth.login('', 'short'),

@@ -1,5 +1,5 @@
 /** Sign in, register, ask for an e-mail code, reset the password. None of them needs a session or opens one. */
-import { bool, record, text } from '../../../values/record.ts';
+import { bool, json, map, record, text } from '../../../values/record.ts';
 import { ApiException } from '../exceptions.ts';
 import type { HttpService } from '../http/http-service.ts';
 import { isObject } from '../http/json.ts';
@@ -58,7 +58,7 @@ export class AuthApi {
           ...(emailCode && { email_code: emailCode }),
         }),
       );
-      return isObject(data) && 'token' in data;
+      return data !== null && map(json).read(data).has('token');
     });
   }
 

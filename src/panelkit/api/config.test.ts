@@ -1,11 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { expect, test } from 'vitest';
+import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
 
-let connected: ConnectedPanel;
-beforeAll(async () => {
-  connected = await connectPanel();
-});
-afterAll(() => connected.stop());
+const connected = connectPanel();
 
 test('anybody can read the public settings', async () => {
   expect(await connected.sdk.config.getConfig()).toMatchObject({

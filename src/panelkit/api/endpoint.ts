@@ -1,5 +1,4 @@
 /** How every file here makes a call. */
-import { ReadError } from '../../../values/record.ts';
 import { ApiException, ParameterException, XBoardException } from '../exceptions.ts';
 import type { ApiResponse } from '../http/answer.ts';
 import { isObject } from '../http/json.ts';
@@ -10,14 +9,8 @@ export async function endpoint<T>(prefix: string, call: () => Promise<T>): Promi
     return await call();
   } catch (error) {
     if (error instanceof XBoardException) throw error;
-    throw new ApiException(prefix + reasonOf(error));
+    throw new ApiException(prefix + String(error));
   }
-}
-
-/** Names the damaged field. */
-function reasonOf(error: unknown): string {
-  if (!(error instanceof ReadError)) return String(error);
-  return error.path ? `${error.path}: ${error.message}` : error.message;
 }
 
 /** For arguments, before anything is sent. */

@@ -1,12 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { expect, test } from 'vitest';
+import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
 
-let connected: ConnectedPanel;
-beforeAll(async () => {
-  connected = await connectPanel();
-  await connected.signIn('anna@example.com');
-});
-afterAll(() => connected.stop());
+const connected = connectPanel('anna@example.com');
 
 test('invite codes and the commission they earned', async () => {
   const { invite } = connected.sdk;
@@ -25,6 +20,7 @@ test('commission goes to the balance or out', async () => {
   expect(await invite.transferCommission(1250.9)).toBe(true);
   expect([anna.balance, anna.commission]).toEqual([2300, 10_750]);
   await expect(invite.transferCommission(99_999)).rejects.toThrow('推广佣金余额不足');
+  expect(await invite.getSystemConfig()).toMatchObject({ withdrawEnabled: true, currencySymbol: '¥' });
   const [method] = await invite.getWithdrawMethods();
   expect(await invite.withdrawCommission(method!, 'anna')).toBe(true);
   expect(panel.data.withdrawals).toMatchObject([{ method: '支付宝', to: 'anna', amount: 10_750 }]);
@@ -39,7 +35,6 @@ test('a refusal inside a good answer answers false', async () => {
 
 test('wrong arguments fail before anything is sent', async () => {
   const { panel, sdk } = connected;
-  panel.requests.length = 0;
   const { invite } = sdk;
   await expect(invite.transferCommission(0)).rejects.toThrow('amount must be positive (cents), got 0.0');
   await expect(invite.transferCommission(-12.5)).rejects.toThrow('got -12.5');
@@ -54,20 +49,14 @@ test('wrong arguments fail before anything is sent', async () => {
 test('a code that was made is never made again because its list did not arrive', async () => {
   const { panel, sdk } = connected;
   const save = '/api/v1/user/invite/save';
-  const before = panel.received(save).length;
+  panel.fail(save, 'silent');
+  const code = sdk.invite.generateInviteCode();
   // The panel goes away between the two requests.
-  const { push } = panel.requests;
-  panel.requests.push = (request) => {
-    if (request.path === save) sdk.updateBaseUrl('http://127.0.0.1:1');
-    return push.call(panel.requests, request);
-  };
-  await expect(sdk.invite.generateInviteCode()).rejects.toMatchObject({
-    failure: 'unreachable',
-    neverSent: false,
-  });
-  panel.requests.push = push;
-  sdk.updateBaseUrl(panel.url);
-  expect(panel.received(save)).toHaveLength(before + 1);
+  await panel.arrival(save);
+  sdk.updateBaseUrl('http://127.0.0.1:1');
+  panel.release();
+  await expect(code).rejects.toMatchObject({ failure: 'unreachable', neverSent: false });
+  expect(panel.received(save)).toHaveLength(1);
 });
 
 test.each([
@@ -79,14 +68,12 @@ test.each([
     'Generate invite code failed: codes.user_id: expected a number with all its digits',
   ],
 ])('a new code, with %s answered with %j', async (path, data, message) => {
-  connected.panel.mend();
   connected.panel.answer(`/api/v1/user/invite/${path}`, 200, { status: 'success', data });
   await expect(connected.sdk.invite.generateInviteCode()).rejects.toThrow(message);
 });
 
 test('the overview wraps every failure', async () => {
   const { panel, sdk } = connected;
-  panel.mend();
   panel.fail('/api/v1/user/invite/fetch', 'expired');
   await expect(sdk.invite.getInviteInfo()).rejects.toMatchObject({
     name: 'ApiException',

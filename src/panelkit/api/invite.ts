@@ -1,5 +1,5 @@
 /** Invite codes, the commission they earned, and moving it to the balance or out. Amounts are in hundredths. */
-import { bool, int, int64, list, real, record, text, type Of } from '../../../values/record.ts';
+import { bool, int, int64, kind, list, real, record, text, type Of } from '../../../values/record.ts';
 import { ApiException, NetworkException } from '../exceptions.ts';
 import type { HttpService } from '../http/http-service.ts';
 import { isObject } from '../http/json.ts';
@@ -35,7 +35,24 @@ export const CommissionDetailModel = record(
 );
 export type CommissionDetailModel = Of<typeof CommissionDetailModel>;
 
-const SystemConfig = record('SystemConfig', { withdrawMethods: list(text) }, snakeCase);
+/** The panel says whether it is closed. */
+const isOpen = kind<boolean>({
+  ...bool,
+  read: (json) => int.read(json) === 0,
+  write: (value) => (value ? 0 : 1),
+});
+
+export const SystemConfig = record(
+  'SystemConfig',
+  {
+    withdrawMethods: list(text),
+    withdrawEnabled: isOpen.as('withdraw_close'),
+    currency: text,
+    currencySymbol: text,
+  },
+  snakeCase,
+);
+export type SystemConfig = Of<typeof SystemConfig>;
 
 const infoPath = '/api/v1/user/invite/fetch';
 
@@ -74,12 +91,16 @@ export class InviteApi {
     });
   }
 
-  getWithdrawMethods(): Promise<readonly string[]> {
+  getSystemConfig(): Promise<SystemConfig> {
     return endpoint('获取系统配置失败: ', async () => {
       const { data } = await this.#http.get('/api/v1/user/comm/config');
       if (!isObject(data)) throw new ApiException('系统配置响应缺少 data 字段');
-      return SystemConfig.read(data).withdrawMethods;
+      return SystemConfig.read(data);
     });
+  }
+
+  async getWithdrawMethods(): Promise<readonly string[]> {
+    return (await this.getSystemConfig()).withdrawMethods;
   }
 
   /** Moves commission to the balance; a fraction of a cent is cut off. False when the panel refuses. */

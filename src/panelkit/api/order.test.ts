@@ -1,12 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { expect, test } from 'vitest';
+import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
 
-let connected: ConnectedPanel;
-beforeAll(async () => {
-  connected = await connectPanel();
-  await connected.signIn('anna@example.com');
-});
-afterAll(() => connected.stop());
+const connected = connectPanel('anna@example.com');
 
 test('an order is created with a coupon, listed, read and cancelled', async () => {
   const { panel, sdk } = connected;
@@ -34,7 +29,6 @@ test('a refusal inside a good answer is a failure with the panel’s own text', 
   for (const path of ['save', 'cancel']) panel.fail(`/api/v1/user/order/${path}`, 'refusal');
   await expect(sdk.order.createOrder(1n, 'month_price')).rejects.toThrow('操作被拒绝');
   await expect(sdk.order.cancelOrder('1')).rejects.toThrow('操作被拒绝');
-  panel.mend();
 });
 
 test('the list is cut into pages here', async () => {
@@ -49,7 +43,6 @@ test('the list is cut into pages here', async () => {
 
 test('wrong arguments fail before anything is sent', async () => {
   const { panel, sdk } = connected;
-  panel.requests.length = 0;
   await expect(sdk.order.getOrder('')).rejects.toThrow('tradeNo cannot be empty');
   await expect(sdk.order.cancelOrder('')).rejects.toThrow('tradeNo cannot be empty');
   await expect(sdk.order.createOrder(0n, 'month_price')).rejects.toThrow('planId must be positive, got 0');
@@ -65,6 +58,7 @@ test.each([
   ['detail', { status: 'fail' }, '获取订单详情失败: Unknown error'],
   ['detail', { status: 'success', data: [] }, '获取订单详情失败: expected an object for OrderModel'],
   ['save', { status: 'success', data: null }, 'Order creation response missing trade_no'],
+  ['save', { message: 'Wait' }, 'Order creation response missing trade_no'],
 ])('%s answered with %j', async (path, json, message) => {
   connected.panel.answer(`/api/v1/user/order/${path}`, 200, json);
   const { order } = connected.sdk;

@@ -58,6 +58,8 @@ export const CouponModel = record(
 );
 export type CouponModel = Of<typeof CouponModel>;
 
+const isTradeNo = (json: unknown) => json !== '' && ['string', 'number', 'bigint'].includes(typeof json);
+
 export class OrderApi {
   readonly #http: HttpService;
   constructor(http: HttpService) {
@@ -97,7 +99,7 @@ export class OrderApi {
       const order = { plan_id: planId, period, coupon_code: couponCode };
       const answer = await this.#http.post('/api/v1/user/order/save', order);
       throwIfRefused(answer);
-      if (answer.data === null) throw new ApiException('Order creation response missing trade_no');
+      if (!isTradeNo(answer.data)) throw new ApiException('Order creation response missing trade_no');
       return shown(answer.data);
     });
   }

@@ -1,12 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { expect, test } from 'vitest';
+import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
 
-let connected: ConnectedPanel;
-beforeAll(async () => {
-  connected = await connectPanel();
-  await connected.signIn('anna@example.com');
-});
-afterAll(() => connected.stop());
+const connected = connectPanel('anna@example.com');
 
 test('an order is paid by code, on a page, or from the balance', async () => {
   const { panel, sdk } = connected;
@@ -17,13 +12,14 @@ test('an order is paid by code, on a page, or from the balance', async () => {
     { id: '2', handlingFeePercent: 0 },
   ]);
   const tradeNo = await order.createOrder(1n, 'year_price');
-  const address = `https://pay.example/${tradeNo}`;
+  const address = `${panel.url}/pay?trade_no=${tradeNo}`;
   expect(await payment.checkout(tradeNo, qr!.id)).toMatchObject({ $kind: 'CheckoutQrCode', data: address });
   expect(await payment.checkout(tradeNo, page!.id)).toMatchObject({
     $kind: 'CheckoutRedirect',
     url: address,
   });
-  await order.cancelOrder(tradeNo);
+  await fetch(address);
+  expect((await order.getOrder(tradeNo)).status).toBe(3);
 
   panel.data.accounts[0]!.balance = 99_999;
   const covered = await order.createOrder(1n, 'month_price');
@@ -34,7 +30,6 @@ test('an order is paid by code, on a page, or from the balance', async () => {
 
 test('wrong arguments fail before anything is sent', async () => {
   const { panel, sdk } = connected;
-  panel.requests.length = 0;
   await expect(sdk.payment.checkout('', '')).rejects.toThrow('tradeNo cannot be empty');
   await expect(sdk.payment.checkout('1', '')).rejects.toThrow('method cannot be empty');
   expect(panel.requests).toEqual([]);
@@ -59,7 +54,8 @@ test.each([
     { status: 'fail', message: '余额不足', data: 'x' },
     { $kind: 'CheckoutFailed', message: '余额不足' },
   ],
-  [{ type: '1', data: 'x' }, '提交支付失败: expected a number'],
+  [{ type: '1', data: 'x' }, '提交支付失败: expected a whole number'],
+  [{ type: -1.5, data: true }, '提交支付失败: expected a whole number'],
 ])('a checkout answered with %j', async (json, outcome) => {
   connected.panel.answer('/api/v1/user/order/checkout', 200, json);
   const answer = connected.sdk.payment.checkout('1', '1');

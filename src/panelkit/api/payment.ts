@@ -1,5 +1,5 @@
 /** Payment methods, and paying an order with its four outcomes. */
-import { bool, int, json, list, map, real, record, text, type Of } from '../../../values/record.ts';
+import { bool, fail, json, list, map, real, record, text, type Of } from '../../../values/record.ts';
 import type { HttpService } from '../http/http-service.ts';
 import { isObject, shown, type JsonObject } from '../http/json.ts';
 import { check, endpoint } from './endpoint.ts';
@@ -68,7 +68,8 @@ export class PaymentApi {
   }
 
   #outcomeOf({ type: sent, data = null }: JsonObject): CheckoutOutcome {
-    const type = sent == null ? 0 : int.read(sent);
+    const type = sent ?? 0;
+    if (typeof type !== 'number' || !Number.isInteger(type)) fail('a whole number as the type', type);
     if (type === -1 && data === true) return CheckoutPaid();
     if (type === 0 && typeof data === 'string') return CheckoutQrCode({ data });
     if (type === 1 && typeof data === 'string') return CheckoutRedirect({ url: data });

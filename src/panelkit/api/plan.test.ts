@@ -1,13 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { expect, test } from 'vitest';
+import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
 import { PlanModel, PlanPeriod, planPeriodKeys } from './plan.ts';
 
-let connected: ConnectedPanel;
-beforeAll(async () => {
-  connected = await connectPanel();
-  await connected.signIn('anna@example.com');
-});
-afterAll(() => connected.stop());
+const connected = connectPanel('anna@example.com');
 
 test('plans have prices in currency units, and none for periods that are not on sale', async () => {
   const [standard, endless] = await connected.sdk.plan.getPlans();

@@ -1,13 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { connectPanel, type ConnectedPanel } from '../../../e2e/panel/connect-panel.ts';
+import { expect, test } from 'vitest';
+import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
 import { UserModel } from './user.ts';
 
-let connected: ConnectedPanel;
-beforeAll(async () => {
-  connected = await connectPanel();
-  await connected.signIn('anna@example.com');
-});
-afterAll(() => connected.stop());
+const connected = connectPanel('anna@example.com');
 
 test('the account has balances in cents, limits and reminders', async () => {
   expect(await connected.sdk.user.getUserInfo()).toMatchObject({

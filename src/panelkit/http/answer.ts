@@ -25,6 +25,7 @@ export interface ApiResponse {
 
 export interface Exchange {
   method: string;
+  /** Without its query. */
   path: string;
   status: number;
   text: string;
@@ -39,10 +40,7 @@ export function readAnswer(exchange: Exchange, logger: SdkLogger): ApiResponse {
       throw new NetworkException('The answer is not from the panel', { statusCode: exchange.status });
     return normalize(body, exchange.secrets);
   }
-  const safe = exchange.secrets.mask(body);
-  const message = messageIn(safe) ?? `请求失败 (状态码: ${exchange.status})`;
-  report(exchange, safe, message, logger);
-  throw exceptionFor(exchange.status, message, safe);
+  throw reportedFailure(exchange, body, logger);
 }
 
 /** What cannot be read as JSON stays a text. */
@@ -51,7 +49,9 @@ function decode({ text, status }: Exchange, logger: SdkLogger): unknown {
   try {
     return parseJson(text);
   } catch {
-    logger.warning(`[HttpService] The answer is damaged JSON (status: ${status}, length: ${text.length})`);
+    logger.warning(
+      `[HttpService] ⚠️ 响应疑似 JSON 但解析失败(可能截断/损坏)， status=${status}, len=${text.length}`,
+    );
     return text;
   }
 }
@@ -60,7 +60,7 @@ function normalize(body: unknown, secrets: Secrets): ApiResponse {
   const answer = { success: true, status: null, message: null, data: body, type: null };
   if (!isObject(body)) return answer;
   const { status, success, data = null, type = null } = body;
-  const message = body.message == null ? null : secrets.hide(shown(body.message));
+  const message = body.message == null ? null : secrets.with(data).hide(shown(body.message));
   if ('status' in body) return { success: status === 'success', status, message, data, type: null };
   if ('success' in body) return { success: success === true, status: null, message, data, type };
   if ('data' in body && 'current_page' in body && 'per_page' in body) return { ...answer, data };
@@ -76,15 +76,18 @@ function messageIn(body: unknown): string | null {
   return typeof data === 'string' ? data : null;
 }
 
-function report({ method, path, status }: Exchange, body: unknown, message: string, logger: SdkLogger) {
-  const barePath = path.replace(/\?.*$/, '');
-  const kind = rejectionKind(body, { method, path: barePath, status });
-  if (kind)
-    logger.rejected(
-      SdkBusinessRejection({ kind, method, path: barePath, statusCode: status, message, body }),
-    );
-  else
-    logger.warning(`[HttpService] Error answer (${method} ${barePath}; status: ${status}): ${shown(body)}`);
+function reportedFailure({ method, path, status, secrets }: Exchange, raw: unknown, logger: SdkLogger) {
+  const kind = rejectionKind(raw, { method, path, status });
+  let body = secrets.mask(raw);
+  // These kinds are known by a fixed wording, which stays whole even when one of its words is the password.
+  if (kind && kind !== 'validation' && isObject(body)) body = { ...body, message: messageIn(raw) };
+  const message = messageIn(body) ?? `请求失败 (状态码: ${status})`;
+  if (kind) logger.rejected(SdkBusinessRejection({ kind, method, path, statusCode: status, message, body }));
+  else {
+    logger.warning(`[HttpService] Error Response (status: ${status}): ${shown(body)}`);
+    logger.warning(`[HttpService] Extracted error message: ${message}`);
+  }
+  return exceptionFor(status, message, body);
 }
 
 function exceptionFor(status: number, message: string, body: unknown): XBoardException {

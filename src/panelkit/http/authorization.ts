@@ -27,25 +27,26 @@ export async function authorize(
 ): Promise<Credentials | null> {
   if (isPublicPath(path)) return null;
   const credentials = await tokens.credentials();
-  if (first && first.revision !== credentials.revision) throw replacedSession(true);
+  checkSession(tokens, first);
   return credentials;
 }
 
-/** Nobody may see the answer to another session's request. */
+export const bearerHeader = (credentials: Credentials | null): [string, string][] =>
+  credentials?.token ? [['Authorization', `Bearer ${credentials.token}`]] : [];
+
+/** Nobody may see the answer to another session's request. Nor is it marked `neverSent`: nobody may repeat it. */
 export function checkSession(tokens: TokenManager, credentials: Credentials | null): void {
-  if (credentials && credentials.revision !== tokens.session.revision) throw replacedSession(false);
+  if (credentials && credentials.revision !== tokens.session.revision)
+    throw new NetworkException('Request belongs to a replaced authentication session', {
+      failure: 'cancelled',
+    });
 }
 
+/** Answers whether this failure has ended the session. */
 export async function endExpiredSession(
   tokens: TokenManager,
   credentials: Credentials | null,
   error: unknown,
-): Promise<void> {
-  if (credentials && error instanceof AuthException) await tokens.expireSession(credentials.revision);
+): Promise<boolean> {
+  return credentials !== null && error instanceof AuthException && tokens.expireSession(credentials.revision);
 }
-
-const replacedSession = (neverSent: boolean) =>
-  new NetworkException('Request belongs to a replaced authentication session', {
-    failure: 'cancelled',
-    neverSent,
-  });

@@ -5,8 +5,8 @@ import { writeJson } from '../../../values/exact-json.ts';
 import { NetworkException } from '../exceptions.ts';
 import type { SdkLogger } from '../logger.ts';
 import type { Credentials, TokenManager } from '../token-manager.ts';
-import { readAnswer, type ApiResponse } from './answer.ts';
-import { authorize, checkSession, endExpiredSession } from './authorization.ts';
+import { readAnswer, type ApiResponse, type Exchange } from './answer.ts';
+import { authorize, bearerHeader, checkSession, endExpiredSession } from './authorization.ts';
 import type { JsonObject } from './json.ts';
 import { mostRetries, waitBeforeRetry, type Repeat } from './retry.ts';
 import { Secrets } from './secrets.ts';
@@ -51,6 +51,7 @@ export class HttpService {
     ['Accept', 'application/json'],
     ['User-Agent', browser],
   ]);
+  /** Tokens and addresses seen so far. A password is not kept: only the answer to its own request can repeat it. */
   readonly secrets = new Secrets();
   readonly #options: HttpServiceOptions;
   #baseUrl: string;
@@ -67,7 +68,8 @@ export class HttpService {
   /** Requests that are under way keep the old address. */
   updateBaseUrl(url: string): void {
     this.#baseUrl = withoutSlash(url);
-    this.#options.logger.info(`[HttpService] baseUrl switched → ${shortAddress(this.#baseUrl)}`);
+    const address = shortAddress(this.#baseUrl);
+    this.#options.logger.info(`[HttpService] baseUrl switched → ${address} (R15 endpoint switch)`);
   }
 
   /** Pass `unsent` for a path that changes something all the same. */
@@ -80,28 +82,32 @@ export class HttpService {
     return this.#exchange({ method: 'POST', path, data, repeat });
   }
 
-  async #exchange(call: Call): Promise<ApiResponse> {
+  async #exchange({ method, path, data, repeat }: Call): Promise<ApiResponse> {
     const { tokens, logger, wait } = this.#options;
-    const { method, path, data, repeat } = call;
-    const url = this.#baseUrl + path;
+    const request = { method, url: this.#baseUrl + path, body: data && writeJson(data), limits };
     const headers = [...this.headers];
-    const body = data && writeJson(data);
-    const label = `${method} ${path.replace(/\?.*/, '')}`;
-    logger.debug(`[HttpService] ${label} to ${shortAddress(this.#baseUrl)}`);
-    this.secrets.learn(data);
+    const barePath = path.replace(/\?.*/, '');
+    logger.debug(`[XBoardSDK] 📡 ${method} ${shortAddress(this.#baseUrl)}${barePath}`);
     let credentials: Credentials | null = null;
+    let neverSent = true;
     for (let retries = 0; ; retries += 1) {
       credentials = await authorize(tokens, path, credentials);
       this.secrets.learn(credentials);
-      const token = credentials?.token;
-      const bearer: [string, string][] = token ? [['Authorization', `Bearer ${token}`]] : [];
-      const outcome = await this.#send({ method, url, headers: [...headers, ...bearer], body, limits });
+      const outcome = await this.#send({ ...request, headers: [...headers, ...bearerHeader(credentials)] });
+      neverSent &&= outcome instanceof HttpFailure && outcome.neverSent;
       const pause = waitBeforeRetry(outcome, repeat, retries);
       if (pause === null) {
         checkSession(tokens, credentials);
-        return this.#read(call, outcome, credentials);
+        const secrets = this.secrets.with(data);
+        if (outcome instanceof HttpFailure)
+          throw new NetworkException(secrets.hide(outcome.message || outcome.kind), {
+            failure: outcome.kind,
+            neverSent,
+          });
+        return this.#read({ method, path: barePath, secrets, ...outcome }, credentials);
       }
-      logger.debug(`[HttpService] ${label} again in ${pause} ms (${retries + 1}/${mostRetries})`);
+      const attempt = `${retries + 1}/${mostRetries}`;
+      logger.debug(`[RetryInterceptor] retrying ${method} ${barePath} (attempt ${attempt}) after ${pause}ms`);
       await wait(pause);
     }
   }
@@ -118,22 +124,15 @@ export class HttpService {
     }
   }
 
-  async #read(
-    { method, path }: Call,
-    outcome: { status: number; text: string } | HttpFailure,
-    credentials: Credentials | null,
-  ): Promise<ApiResponse> {
+  async #read(exchange: Exchange, credentials: Credentials | null): Promise<ApiResponse> {
     const { tokens, logger } = this.#options;
-    if (outcome instanceof HttpFailure) {
-      const { kind, neverSent, message } = outcome;
-      throw new NetworkException(this.secrets.hide(message || kind), { failure: kind, neverSent });
-    }
     try {
-      const answer = readAnswer({ method, path, secrets: this.secrets, ...outcome }, logger);
+      const answer = readAnswer(exchange, logger);
       this.secrets.learn(answer.data);
       return answer;
     } catch (error) {
-      await endExpiredSession(tokens, credentials, error);
+      if (await endExpiredSession(tokens, credentials, error))
+        logger.info('[AuthInterceptor] current authentication session expired');
       throw error;
     }
   }

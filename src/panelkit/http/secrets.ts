@@ -8,7 +8,10 @@ const address = /\bhttps?:\/\/[^\s"'<>]+/gi;
 const seemsSecret = /[?@]|\/(?=[\w~-]*\d)[\w~-]{16,}/;
 
 export class Secrets {
-  readonly #known = new Set<string>();
+  readonly #known: Set<string>;
+  constructor(known: Iterable<string> = []) {
+    this.#known = new Set(known);
+  }
 
   /** Remembers the secrets of something sent or received, by the names of its fields. */
   learn(json: unknown): void {
@@ -16,6 +19,13 @@ export class Secrets {
     for (const [key, value] of Object.entries(json))
       if (secretKey.test(key) && typeof value === 'string' && value.length >= 8)
         this.#known.add(value.replace(/^Bearer /, ''));
+  }
+
+  /** A copy that also knows the secrets of this value. */
+  with(json: unknown): Secrets {
+    const more = new Secrets(this.#known);
+    more.learn(json);
+    return more;
   }
 
   /** The text without known secrets, and with only the host of addresses that seem to hold one. */
