@@ -105,8 +105,8 @@ export function Gallery(initial: Partial<View>) {
           </main>
         </div>
         <MessageDialogs />
-        <StatusMessages />
       </NavigatorView>
+      <StatusMessages />
     </Theme>
   );
 }

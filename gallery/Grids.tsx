@@ -42,7 +42,7 @@ export function Grids() {
           <Grid items={items} columns={8} gap={16} />
         )}
       </Part>
-      <Part title="" isRow>
+      <Part title="Changing them" isRow>
         <Button type="tonal" onPressed={() => setEditing(!isEditing)}>
           {isEditing ? 'Done' : 'Edit'}
         </Button>

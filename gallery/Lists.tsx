@@ -1,6 +1,6 @@
 import dnsIcon from '@material-design-icons/svg/outlined/dns.svg?raw';
 import { useState } from 'react';
-import { toggle } from '../src/common/collections.ts';
+import { moveItem, toggle } from '../src/common/collections.ts';
 import { Button } from '../src/widgets/control/Button.tsx';
 import { Icon } from '../src/widgets/Icon.tsx';
 import { CommonSelectedListItem, MoreActionButton } from '../src/widgets/list/CommonSelectedListItem.tsx';
@@ -9,6 +9,7 @@ import { ExternalDismissible } from '../src/widgets/list/ExternalDismissible.tsx
 import { CheckboxItem, ListItem, RadioItem, SwitchItem } from '../src/widgets/list/ListItem.tsx';
 import { InputItem, OpenItem, OptionsItem } from '../src/widgets/list/OpenItem.tsx';
 import { ReorderList } from '../src/widgets/list/ReorderList.tsx';
+import { ScrollToEndBox } from '../src/widgets/list/ScrollToEndBox.tsx';
 import { InfoSection, ListHeader, Section } from '../src/widgets/list/Section.tsx';
 import { CommonScaffold } from '../src/widgets/page/CommonScaffold.tsx';
 import { Part, TopicPage } from './Part.tsx';
@@ -22,6 +23,7 @@ export function Lists() {
       <SettingRows />
       <BlockRows />
       <MovableRows />
+      <GrowingList />
     </TopicPage>
   );
 }
@@ -125,7 +127,7 @@ function MovableRows() {
           items={items}
           keyOf={({ id }) => id}
           excluded={leaving}
-          onMoved={(from, to) => setItems(items.toSpliced(from, 1).toSpliced(to, 0, items[from]!))}
+          onMoved={(from, to) => setItems(moveItem(items, from, to))}
         >
           {(item) => (
             <ExternalDismissible
@@ -145,6 +147,29 @@ function MovableRows() {
       </div>
       <Button type="tonal" onPressed={() => setLeaving(new Set(items.filter(({ id }) => selected.has(id))))}>
         Remove the selected
+      </Button>
+    </Part>
+  );
+}
+
+function GrowingList() {
+  const [lines, setLines] = useState(() => Array.from({ length: 20 }, (_, index) => index + 1));
+  const [isFollowing, setFollowing] = useState(true);
+  return (
+    <Part title="List that follows its newest entry">
+      <div style={{ height: 180 }}>
+        <ScrollToEndBox
+          items={lines}
+          keyOf={String}
+          isFollowing={isFollowing}
+          onStopped={() => setFollowing(false)}
+        >
+          {(line) => <ListItem title={`Line ${line}`} />}
+        </ScrollToEndBox>
+      </div>
+      <SwitchItem title="Follow" value={isFollowing} onChanged={setFollowing} />
+      <Button type="tonal" onPressed={() => setLines([...lines, lines.length + 1])}>
+        Add a line
       </Button>
     </Part>
   );

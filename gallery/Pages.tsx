@@ -67,7 +67,11 @@ export function Pages() {
           ))}
         </Part>
       ))}
-      <output>{answer === undefined ? 'Nothing was answered yet' : JSON.stringify(answer)}</output>
+      <output>
+        {answer === undefined
+          ? 'Nothing was answered yet'
+          : JSON.stringify(answer instanceof Map ? [...answer] : answer)}
+      </output>
     </TopicPage>
   );
 }

@@ -1,5 +1,6 @@
 import { now } from '../values/time.ts';
 import { SubscriptionInfo } from '../src/models/profile.ts';
+import { CommonTargetIcon } from '../src/widgets/CommonTargetIcon.tsx';
 import {
   CommonCircleLoading,
   ProgressBar,
@@ -11,6 +12,8 @@ import { Part, TopicPage } from './Part.tsx';
 import css from './Status.module.css';
 
 const gigabyte = 2n ** 30n;
+const greenPixel =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 const pictures = ['log', 'proxy', 'data', 'profile', 'script', 'rule', 'connection'] as const;
 
 export function Status() {
@@ -34,6 +37,10 @@ export function Status() {
         <p>
           <LastUpdateTimeText time={{ ...now(), us: now().us - 61 * 60e6 }} />
         </p>
+      </Part>
+      <Part title="Icon of a group: a picture, and none" isRow>
+        <CommonTargetIcon src={greenPixel} size={32} />
+        <CommonTargetIcon src="" size={32} />
       </Part>
       <Part title="Empty lists">
         <div className={css.pictures}>

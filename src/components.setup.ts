@@ -1,5 +1,13 @@
 import { beforeEach } from 'vitest';
 import { cleanup } from 'vitest-browser-react';
+import { waitingMessages } from './navigation/messages.ts';
+import { rootNavigator } from './navigation/navigator.ts';
 
-// The library registers this itself, but only in the first file that a worker runs.
-beforeEach(() => cleanup());
+beforeEach(async () => {
+  // The library registers this itself, but only in the first file that a worker runs.
+  await cleanup();
+  // What earlier tests left open is dropped, not answered: the work that waits for it belongs to an app that is gone.
+  waitingMessages.questions.items.set([]);
+  waitingMessages.notices.items.set([]);
+  rootNavigator.routes.set([]);
+});

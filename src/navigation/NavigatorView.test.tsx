@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page, userEvent } from 'vitest/browser';
 import { Theme } from '../theme/Theme.tsx';
@@ -58,13 +58,33 @@ test("the browser's back button closes one layer at a time", async () => {
   await page.getByRole('button', { name: 'Open page' }).click();
   await page.getByRole('button', { name: 'Open sheet' }).click();
   await expect.element(page.getByRole('heading', { name: 'sheet' })).toBeVisible();
-  const stop = listenForBrowserBack(() => rootNavigator.back());
+  onTestFinished(listenForBrowserBack(() => rootNavigator.back()));
   history.back();
   await expect.element(page.getByRole('heading', { name: 'sheet' })).not.toBeInTheDocument();
   await expect.element(page.getByRole('heading', { name: 'page' })).toBeVisible();
   history.back();
   await expect.element(page.getByRole('heading', { name: 'page' })).not.toBeInTheDocument();
-  stop();
+});
+
+test("quick presses of the browser's back button all count, and the app never runs out of them", async () => {
+  await render(<button>Tap</button>);
+  const back = vi.fn();
+  onTestFinished(listenForBrowserBack(back));
+  const first: unknown = history.state;
+  const press = (count: number) => {
+    history.go(-count);
+    return new Promise((moved) => addEventListener('popstate', moved, { once: true }));
+  };
+  await press(1);
+  await press(1);
+  await press(2); // so quick that the browser reports them as one
+  expect(back).toHaveBeenCalledTimes(4);
+
+  await page.getByRole('button').click();
+  expect(history.state).toEqual(first);
+  await press(8);
+  await expect.poll(() => history.state).toEqual(first);
+  expect(back).toHaveBeenCalledTimes(12);
 });
 
 function Draft() {

@@ -51,7 +51,7 @@ export function useShow() {
 const outermost = (navigator: Navigator): Navigator =>
   navigator.around ? outermost(navigator.around.navigator) : navigator;
 
-/** While active, back first asks this guard whether the surrounding page may close. The innermost is asked first. */
+/** While active, back first asks this guard whether the surrounding page may close. The newest is asked first. */
 export function useBackGuard(guard: BackGuard, isActive = true) {
   const { layer } = usePlace();
   const latest = useRef(guard);
@@ -84,15 +84,29 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
   useEscape(navigator, !around);
 
   return (
-    <div className={css.navigator} data-outermost={!around || undefined}>
-      <div className={css.home} inert={navigator.top !== navigator.home}>
+    <div
+      className={css.navigator}
+      data-outermost={!around || undefined}
+      data-in-sheet={navigator.isInSheet || undefined}
+    >
+      <div
+        className={css.home}
+        data-aside={pushesAside(routes) || undefined}
+        inert={navigator.top !== navigator.home}
+      >
         <PlaceOf layer={navigator.home} navigator={navigator}>
           {children}
         </PlaceOf>
       </div>
-      {routes.map((route) => {
+      {routes.map((route, index) => {
         const view = (
-          <RouteView key={route.id} route={route} isOpen={route.isOpen} isTop={route === navigator.top} />
+          <RouteView
+            key={route.id}
+            route={route}
+            isOpen={route.isOpen}
+            isTop={route === navigator.top}
+            isAside={pushesAside(routes.slice(index + 1))}
+          />
         );
         const own = route.options.theme;
         return own && own !== theme ? (
@@ -105,6 +119,12 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
       })}
     </div>
   );
+}
+
+/** A page that slides in moves what lies right under it a little way along. */
+function pushesAside(above: readonly Route[]) {
+  const next = above.find((route) => route.isOpen)?.options;
+  return next?.surface === 'page' && !next.origin;
 }
 
 function PlaceOf({
@@ -124,14 +144,22 @@ function useEscape(navigator: Navigator, isActive: boolean) {
   useEffect(() => {
     if (!isActive) return;
     const heard = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) navigator.back();
+      if (event.key !== 'Escape' || event.repeat || event.isComposing || event.defaultPrevented) return;
+      navigator.back();
     };
     addEventListener('keydown', heard);
     return () => removeEventListener('keydown', heard);
   }, [navigator, isActive]);
 }
 
-function RouteView({ route, isOpen, isTop }: { route: Route; isOpen: boolean; isTop: boolean }) {
+interface RouteViewProps {
+  route: Route;
+  isOpen: boolean;
+  isTop: boolean;
+  isAside: boolean;
+}
+
+function RouteView({ route, isOpen, isTop, isAside }: RouteViewProps) {
   const { surface: kind, content, isDismissible = true, maxWidth, isTall } = route.options;
   const surface = useRef<HTMLDivElement>(null);
   const backdrop = useRef<HTMLDivElement>(null);
@@ -140,13 +168,13 @@ function RouteView({ route, isOpen, isTop }: { route: Route; isOpen: boolean; is
   useFocus(surface, isOpen);
   usePopupPlace(route, surface);
   useLayoutEffect(() => {
-    const shown = { options: route.options, surface: surface.current!, backdrop: backdrop.current! };
+    const shown = { route, surface: surface.current!, backdrop: backdrop.current! };
     if (isOpen) void enter(shown);
     else void leave(shown).then(() => route.navigator.remove(route));
   }, [route, isOpen]);
 
   return (
-    <div className={css.layer} data-surface={kind} inert={!isTop}>
+    <div className={css.layer} data-surface={kind} data-aside={isAside || undefined} inert={!isTop}>
       <div
         ref={backdrop}
         className={css.backdrop}
@@ -158,8 +186,8 @@ function RouteView({ route, isOpen, isTop }: { route: Route; isOpen: boolean; is
         data-tall={isTall || undefined}
         style={maxWidth === undefined ? undefined : { maxWidth }}
         tabIndex={-1}
-        {...(!isPage &&
-          kind !== 'popup' && { role: 'dialog', 'aria-modal': true, 'aria-labelledby': route.id })}
+        // Not `aria-modal`: that would also hide the rail beside a sheet from screen readers.
+        {...(!isPage && kind !== 'popup' && { role: 'dialog', 'aria-labelledby': route.id })}
       >
         <PlaceOf layer={route} navigator={route.navigator}>
           {content}

@@ -1,17 +1,30 @@
-/**
- * Turns the browser's back button into the one back action of the app. Answers the function that ends it.
- *
- * A browser cannot be stopped from going back, so the app stands on a second history entry of its own and returns to it
- * each time. (Adding a new entry instead would let browsers skip the old one, as the user did not ask for it.)
- */
+/** Turns the browser's back button into the one back action of the app. */
+
+/** History entries that the app stands on. A browser cannot be stopped from going back, so each press uses one up. */
+const entries = 10;
+/** With so few left, a quick series of presses could leave the app. */
+const fewEntries = 3;
+
+const currentEntry = () => (history.state as { entry?: number } | null)?.entry ?? 0;
+
+/** Answers the function that ends it. */
 export function listenForBrowserBack(back: () => void): () => void {
-  const isHome = () => (history.state as { isHome?: boolean } | null)?.isHome === true;
-  const heard = () => {
-    if (isHome()) return;
-    history.forward();
-    back();
+  let entry = currentEntry();
+  const refill = () => {
+    while (entry < entries) history.pushState({ entry: ++entry }, '');
   };
-  if (!isHome()) history.pushState({ isHome: true }, '');
-  addEventListener('popstate', heard);
-  return () => removeEventListener('popstate', heard);
+  const moved = () => {
+    const presses = entry - currentEntry();
+    entry = currentEntry();
+    // Only as a last resort: going forward takes a while, and a press in that time is lost.
+    if (entry <= fewEntries) history.go(entries - entry);
+    for (let press = 0; press < presses; press++) back();
+  };
+  const ended = new AbortController();
+  const { signal } = ended;
+  refill();
+  addEventListener('popstate', moved, { signal });
+  // Not at once after a press: browsers skip the entries of a page that adds one without having been tapped.
+  addEventListener('click', refill, { signal, capture: true });
+  return () => ended.abort();
 }

@@ -8,7 +8,7 @@ export type Surface = 'page' | 'bottomSheet' | 'sideSheet' | 'dialog' | 'popup';
 export interface RouteOptions {
   surface: Surface;
   content: ReactNode;
-  /** A page grows out of this element, a popup stands beside it. */
+  /** On a phone a page grows out of this element; a popup stands beside it. */
   origin?: Element | null | undefined;
   /** False when a tap beside a sheet, dialog or popup must not close it. */
   isDismissible?: boolean | undefined;
@@ -71,6 +71,12 @@ export class Navigator {
   /** The open route on top, or the home view. */
   get top(): Layer {
     return this.routes.get().findLast((route) => route.isOpen) ?? this.home;
+  }
+
+  /** Whether it holds the pages of a sheet. */
+  get isInSheet(): boolean {
+    const layer = this.around?.layer;
+    return layer instanceof Route && ['bottomSheet', 'sideSheet'].includes(layer.options.surface);
   }
 
   refresh() {

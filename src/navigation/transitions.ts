@@ -1,9 +1,9 @@
 /** How a page, sheet, dialog or popup comes and goes, and where a popup stands. */
 import { animate, curves } from '../theme/motion.ts';
-import type { RouteOptions, Surface } from './navigator.ts';
+import type { Route, Surface } from './navigator.ts';
 
 interface Shown {
-  options: RouteOptions;
+  route: Route;
   surface: HTMLElement;
   /** What dims the layers below; behind a page, its background. */
   backdrop: HTMLElement;
@@ -20,7 +20,8 @@ interface Motion {
 export const isMobileView = () => innerWidth <= 600;
 
 const appear = { opacity: [0, 1] };
-const disappear = { opacity: [1, 0] };
+/** Without a first value: what is closed while it still opens goes on from where it is. */
+const disappear = { opacity: 0 };
 
 const entering: Record<Surface, Motion> = {
   page: {
@@ -73,21 +74,35 @@ const leaving: Record<Surface, Motion> = {
   popup: { duration: 120, easing: 'linear', surface: disappear, backdrop: disappear },
 };
 
+/** Pages inside a sheet come from its edge, over the page before, which fades. */
+const slideIn: Motion = {
+  duration: 400,
+  easing: curves.decelerate,
+  surface: { ...appear, translate: ['100%', '0'] },
+  backdrop: appear,
+};
+const slideOut: Motion = { ...slideIn, surface: { ...disappear, translate: '100%' }, backdrop: disappear };
+
 const fade = { duration: 200, easing: 'linear', surface: appear, backdrop: appear };
 const fadeAway = { duration: 150, easing: 'linear', surface: disappear, backdrop: disappear };
 
 export function enter(shown: Shown): Promise<unknown> {
-  const { surface, origin } = shown.options;
-  const row = surface === 'page' && rectangleOf(origin);
-  if (row) return run(shown, transform(shown.surface, row, true), 'backwards');
-  return run(shown, surface !== 'page' || isMobileView() ? entering[surface] : fade, 'backwards');
+  return run(shown, motionOf(shown, true), 'backwards');
 }
 
 export function leave(shown: Shown): Promise<unknown> {
-  const { surface, origin } = shown.options;
-  const row = surface === 'page' && rectangleOf(origin);
-  if (row) return run(shown, transform(shown.surface, row, false), 'forwards');
-  return run(shown, surface !== 'page' || isMobileView() ? leaving[surface] : fadeAway, 'forwards');
+  return run(shown, motionOf(shown, false), 'forwards');
+}
+
+function motionOf({ route, backdrop }: Shown, isOpening: boolean): Motion {
+  const { surface, origin } = route.options;
+  const usual = (isOpening ? entering : leaving)[surface];
+  if (surface !== 'page') return usual;
+  if (route.navigator.isInSheet) return isOpening ? slideIn : slideOut;
+  if (!isMobileView()) return isOpening ? fade : fadeAway;
+  const row = rectangleOf(origin);
+  // The backdrop is measured, as the page itself may still be on its way.
+  return row ? transform(backdrop.getBoundingClientRect(), row, isOpening) : usual;
 }
 
 const run = (shown: Shown, { surface, backdrop, ...timing }: Motion, fill: FillMode) =>
@@ -103,8 +118,7 @@ function rectangleOf(element: Element | null | undefined) {
 }
 
 /** The page is clipped to the row that was tapped; the clip grows to the whole area, or shrinks back to the row. */
-function transform(surface: HTMLElement, row: DOMRect, isOpening: boolean): Motion {
-  const area = surface.getBoundingClientRect();
+function transform(area: DOMRect, row: DOMRect, isOpening: boolean): Motion {
   const small = {
     clipPath: `inset(0 ${area.width - row.width}px ${area.height - row.height}px 0)`,
     translate: `${row.left - area.left}px ${row.top - area.top}px`,

@@ -1,7 +1,6 @@
 /** Curves, springs, and animations that end exactly once. */
 
 export const curves = {
-  ease: 'ease',
   standard: 'cubic-bezier(0.4, 0, 0.2, 1)',
   decelerate: 'cubic-bezier(0, 0, 0.2, 1)',
   emphasized: 'cubic-bezier(0, 0, 0, 1)',
@@ -17,14 +16,14 @@ interface Spring {
   damping: number;
 }
 
-/** A spring that is let go at 0 and comes to rest at 1, as duration (ms) and easing for CSS. */
+/** A spring that is let go at 0, until it first reaches 1, as duration (ms) and easing for CSS. */
 export function springTiming({ mass = 1, stiffness, damping }: Spring) {
   const frames: number[] = [];
   const step = 1 / 240;
   let position = 0;
   let speed = 0;
   let time = 0;
-  while (time < 5 && (Math.abs(1 - position) > 0.001 || Math.abs(speed) > 0.01)) {
+  while (time < 5 && position < 0.999) {
     if (frames.length <= time * 60) frames.push(position);
     speed += ((stiffness * (1 - position) - damping * speed) / mass) * step;
     position += speed * step;

@@ -41,3 +41,7 @@ export const lineHeight = (name: TextStyle, textScale: number) => textStyles[nam
 
 /** Lengths of rows and icons follow the text scale half-way, as `--grow` does in styles. */
 export const scaleByTextScale = (length: number, textScale: number) => length * (1 + (textScale - 1) / 2);
+
+/** Gaps shrink with small text but do not grow, as `--shrink` does in styles. */
+export const textScaled = (length: number, textScale: number) =>
+  Math.min(length, scaleByTextScale(length, textScale));

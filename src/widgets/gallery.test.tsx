@@ -1,18 +1,53 @@
 import axe from 'axe-core';
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
+import { page, userEvent } from 'vitest/browser';
 import { Gallery, topicNames } from '../../gallery/Gallery.tsx';
 
-test.each(topicNames)('everybody can use what the gallery shows of %s', async (topic) => {
-  for (const isDark of [false, true]) {
-    const screen = await render(
-      <div style={{ height: 800 }}>
-        <Gallery topic={topic} isDark={isDark} />
-      </div>,
+async function seriousFaults(container: Element) {
+  const { violations } = await axe.run(container);
+  const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
+  return serious.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
+}
+
+/** Controls that a finger cannot hit in 40 by 40 px: with themselves, their label, or the area that `::after` adds. */
+function smallControls(container: Element) {
+  const controls = container.querySelectorAll(':is(button, input, textarea):not([inert] *)');
+  const isSmall = (control: Element) => {
+    if (getComputedStyle(control).pointerEvents === 'none') return false;
+    const own = (control.closest('label') ?? control).getBoundingClientRect();
+    const added = getComputedStyle(control, '::after');
+    return (['width', 'height'] as const).some(
+      (side) => Math.max(own[side], parseFloat(added[side]) || 0) < 39.5,
     );
-    const { violations } = await axe.run(screen.container);
-    const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
-    expect(serious.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))).toEqual([]);
+  };
+  return [...controls].filter(isSmall).map(({ outerHTML }) => outerHTML);
+}
+
+const faults = async (container: Element) => [
+  ...(await seriousFaults(container)),
+  ...smallControls(container),
+];
+
+const views = [
+  { isDark: false, textScale: 0.8 },
+  { isDark: true, textScale: 1.4 },
+];
+
+test.each(topicNames)('everybody can use what the gallery shows of %s', async (topic) => {
+  for (const view of views) {
+    const screen = await render(<Gallery topic={topic} {...view} />);
+    expect(await faults(screen.container)).toEqual([]);
     await screen.unmount();
+  }
+});
+
+test.each(views)('everybody can use what opens over a page: %o', async (view) => {
+  const { container } = await render(<Gallery topic="pages" {...view} />);
+  for (const opener of page.getByRole('main').getByRole('button').elements()) {
+    await userEvent.click(opener);
+    expect(await faults(container), opener.textContent).toEqual([]);
+    await userEvent.keyboard('{Escape}');
+    await expect.poll(() => container.querySelector('[data-surface]')).toBeNull();
   }
 });

@@ -175,11 +175,19 @@ function followPointer(area: HTMLElement, { onStart, onMove, onEnd }: LongPressD
   };
 }
 
-/** Letting go after a drag is no tap on what lies there. */
+/** Letting go after a long press or drag is no tap on what lies there. That click may come late, or not at all. */
 function ignoreNextClick() {
-  const ignore = (event: Event) => event.stopPropagation();
-  window.addEventListener('click', ignore, { capture: true });
-  setTimeout(() => window.removeEventListener('click', ignore, { capture: true }), 50);
+  const ended = new AbortController();
+  const options = { signal: ended.signal, capture: true };
+  const ignore = (event: MouseEvent) => {
+    ended.abort();
+    const isFromKeyboard = event.detail === 0;
+    if (isFromKeyboard) return;
+    event.stopPropagation();
+    event.preventDefault();
+  };
+  window.addEventListener('click', ignore, options);
+  window.addEventListener('pointerdown', () => ended.abort(), options);
 }
 
 const edge = 64;

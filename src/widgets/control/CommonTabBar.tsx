@@ -1,5 +1,5 @@
 /** Sliding segmented control: a few choices in a row, with a thumb behind the chosen one. */
-import { useId, useRef, useState, type PointerEvent, type ReactNode } from 'react';
+import { useId, useRef, useState, type MouseEvent, type PointerEvent, type ReactNode } from 'react';
 import { springTiming } from '../../theme/motion.ts';
 import css from './CommonTabBar.module.css';
 
@@ -93,22 +93,26 @@ function useSliding<T extends string>({ segments, value, onChanged, disabled = [
       },
       onPointerMove(event: PointerEvent<HTMLElement>) {
         const now = slide.current;
-        if (!now || (!hasSlid.current && Math.abs(event.clientX - now.startX) < 8)) return;
+        if (!now || !event.isPrimary) return;
+        if (!hasSlid.current && Math.abs(event.clientX - now.startX) < 8) return;
         hasSlid.current = true;
         event.currentTarget.setPointerCapture(event.pointerId);
         const segment = segmentAt(event);
         if (disabled.includes(segment)) return;
         update({ ...now, segment: now.hasThumb || isNear(event) ? segment : undefined });
       },
-      onPointerUp() {
+      onPointerUp({ isPrimary }: PointerEvent) {
+        if (!isPrimary) return;
         const chosen = slide.current?.segment;
         if (hasSlid.current && chosen !== undefined && chosen !== value) onChanged(chosen);
         update(undefined);
       },
       onPointerCancel: () => update(undefined),
-      /** The click that follows a slide would choose once more. */
-      onClickCapture(event: { preventDefault: () => void }) {
-        if (hasSlid.current) event.preventDefault();
+      /** A mouse that leaves before it slides is let go where the control does not hear of it. */
+      onPointerLeave: ({ isPrimary }: PointerEvent) => isPrimary && update(undefined),
+      /** The click that follows a slide would choose once more. Those of the keyboard count no presses. */
+      onClickCapture(event: MouseEvent) {
+        if (hasSlid.current && event.detail > 0) event.preventDefault();
         hasSlid.current = false;
       },
     },

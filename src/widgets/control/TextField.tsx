@@ -1,5 +1,5 @@
 /** Outlined text field with label, hint, suffix, counter and the message of a failed check. */
-import { useId, type HTMLInputTypeAttribute, type ReactNode } from 'react';
+import { useId, type HTMLInputTypeAttribute, type KeyboardEvent, type ReactNode } from 'react';
 import css from './TextField.module.css';
 
 interface TextFieldProps {
@@ -70,20 +70,34 @@ function TextControl({ id, maxLines = 1, type = 'text', ...props }: TextFieldPro
     readOnly: !onChanged,
     autoFocus: isAutofocused,
     placeholder: hint ?? ' ',
+    // Without it the keyboard of a phone offers a line break.
+    enterKeyHint: onSubmitted && ('done' as const),
+    spellCheck: false,
     'aria-label': label ? undefined : (hint ?? name),
     'aria-invalid': error ? true : undefined,
     'aria-describedby': error ? `${id}-error` : undefined,
     onBlur: props.onLeft,
     onChange: (event: { currentTarget: { value: string } }) => onChanged?.(event.currentTarget.value),
-    onKeyDown: (event: React.KeyboardEvent) => {
-      if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing || !onSubmitted) return;
+    onKeyDown: (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' || event.nativeEvent.isComposing || !onSubmitted) return;
       event.preventDefault();
       onSubmitted();
     },
   };
   return maxLines > 1 ? (
-    <textarea {...common} className={css.control} rows={1} inputMode={type === 'url' ? 'url' : 'text'} />
+    <textarea
+      {...common}
+      ref={putCaretAtEnd}
+      className={css.control}
+      rows={1}
+      inputMode={type === 'url' ? 'url' : 'text'}
+    />
   ) : (
     <input {...common} className={css.control} type={type} />
   );
+}
+
+/** A text area would begin with it in front of its text. */
+function putCaretAtEnd(area: HTMLTextAreaElement | null) {
+  area?.setSelectionRange(area.value.length, area.value.length);
 }

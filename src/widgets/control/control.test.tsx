@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page, userEvent } from 'vitest/browser';
 import { NavigatorView } from '../../navigation/NavigatorView.tsx';
+import { touch } from '../touch.testing.ts';
 import { CommonPopupMenu } from './CommonPopupMenu.tsx';
 import { CommonTabBar } from './CommonTabBar.tsx';
 
@@ -48,28 +49,18 @@ function Modes({ onChanged }: { onChanged: (mode: string) => void }) {
 test('the segmented control: tap, slide the thumb, give up beside it', async () => {
   const onChanged = vi.fn();
   await render(<Modes onChanged={onChanged} />);
-  const bar = page.getByRole('radiogroup', { name: 'Mode' }).element();
-  const { left, top } = bar.getBoundingClientRect();
-  const point = async (type: string, x: number, y = 20) => {
-    const place = { clientX: left + x, clientY: top + y };
-    bar.dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true, ...place }));
-    await new Promise((resolve) => setTimeout(resolve));
-  };
-  vi.spyOn(bar, 'setPointerCapture').mockImplementation(() => {});
+  const radio = (name: string) => page.getByRole('radio', { name });
 
-  await point('pointerdown', 50);
-  await point('pointermove', 150);
-  await point('pointermove', 250);
-  await point('pointerup', 250);
+  await touch(radio('rule').element(), { steps: [{ x: 200 }] });
+  await expect.element(radio('direct')).toBeChecked();
+
+  await touch(radio('rule').element(), { steps: [{ x: 30 }, { x: 30, y: 100 }] });
+  await touch(radio('direct').element(), { steps: [{ x: -100 }] }); // onto the disabled one
   expect(onChanged.mock.calls).toEqual([['direct']]);
-  await expect.element(page.getByRole('radio', { name: 'direct' })).toBeChecked();
 
-  await point('pointerdown', 50);
-  await point('pointermove', 60);
-  await point('pointermove', 60, 120);
-  await point('pointerup', 60, 120);
-  expect(onChanged).toHaveBeenCalledTimes(1);
-
-  await page.getByRole('radio', { name: 'rule' }).click();
-  expect(onChanged).toHaveBeenLastCalledWith('rule');
+  radio('direct').element().focus();
+  await userEvent.keyboard('{ArrowLeft}');
+  await expect.element(radio('rule')).toBeChecked();
+  await radio('direct').click();
+  expect(onChanged.mock.calls).toEqual([['direct'], ['rule'], ['direct']]);
 });

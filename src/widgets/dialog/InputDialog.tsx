@@ -115,6 +115,7 @@ export function AddDialog({ title, keyField, valueField }: AddDialogProps) {
               setKey(next);
               setTouched({ ...touched, key: true });
             }}
+            onSubmitted={submit}
           />
         )}
         <TextField

@@ -1,8 +1,8 @@
 /** Shows the questions and messages that wait in the queue, one after another. */
 import { useEffect, useSyncExternalStore, type ReactNode } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
-import { waitingMessages, type MessageOptions, type Question } from '../../navigation/messages.ts';
-import type { UpdatingMessage } from '../../navigation/messages.ts';
+import { waitingMessages } from '../../navigation/messages.ts';
+import type { MessageOptions, Question, UpdatingMessage } from '../../navigation/messages.ts';
 import { Button } from '../control/Button.tsx';
 import { ListItem } from '../list/ListItem.tsx';
 import { CommonDialog } from './CommonDialog.tsx';

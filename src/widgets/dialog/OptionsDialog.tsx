@@ -27,12 +27,11 @@ export function OptionsDialog<T>({ title, options, value, textOf }: OptionsDialo
   return (
     <CommonDialog title={title} padding="16px 8px">
       <div ref={list} role="radiogroup" aria-labelledby={route?.id} onKeyDown={moveFocus}>
-        {options.map((option) => (
+        {options.map((option, index) => (
           <RadioItem
-            key={textOf(option)}
+            key={index}
             group={route?.id ?? title}
             title={textOf(option)}
-            minPadding={12}
             isSelected={option === value}
             onSelected={() => route?.close({ value: option } satisfies Choice<T>)}
           />
@@ -49,8 +48,9 @@ function moveFocus(event: KeyboardEvent<HTMLElement>) {
   const step = steps[event.key];
   const options = [...event.currentTarget.querySelectorAll('input')];
   const focused = options.findIndex((option) => option === document.activeElement);
-  if (event.key === 'Enter') options[focused]?.click();
-  if (step === undefined) return;
+  if (step === undefined && event.key !== 'Enter') return;
+  // Enter would go on to press what opened the dialog, as the focus returns there.
   event.preventDefault();
-  options.at((focused + step) % options.length)?.focus();
+  if (step === undefined) options[focused]?.click();
+  else options.at((focused + step) % options.length)?.focus();
 }

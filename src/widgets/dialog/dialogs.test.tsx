@@ -44,7 +44,8 @@ test('an input dialog stays open until the text is valid, then answers it', asyn
   await expect.element(page.getByRole('button', { name: 'Cancel' })).toBeVisible();
   const field = page.getByRole('textbox', { name: 'Port' });
   await expect.element(field).toHaveFocus();
-  await field.fill('x');
+  await userEvent.keyboard('x');
+  await expect.element(field).toHaveValue('7890x');
   await expect.element(page.getByRole('button', { name: 'Reset' })).toBeVisible();
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('alert')).toHaveTextContent('Enter a number');
@@ -63,6 +64,11 @@ test('an options dialog tells "none" from "dismissed"', async () => {
   await page.getByRole('button', { name: 'Open' }).click();
   await page.getByText('Default').click();
   await expect.element(answer).toHaveTextContent('{"value":null}');
+
+  await page.getByRole('button', { name: 'Open' }).click();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await expect.element(answer).toHaveTextContent('{"value":"Agent 21"}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
 test('messages sent from anywhere are shown one after another and answered', async () => {

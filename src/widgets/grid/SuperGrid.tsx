@@ -1,6 +1,7 @@
 /** The grid while it is edited: tiles wobble, are dragged to a new place or removed. */
 import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
-import { useEffect, useState, type CSSProperties, type KeyboardEventHandler } from 'react';
+import { useEffect, useState, type KeyboardEventHandler } from 'react';
+import { moveItem } from '../../common/collections.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { CommonCard } from '../card/CommonCard.tsx';
 import { Icon } from '../Icon.tsx';
@@ -8,7 +9,7 @@ import { moveKeys, useKeyboardMove } from '../keyboard-move.tsx';
 import { gridClass, gridStyle, tileClass, tileStyle, useTilePlaces } from './Grid.tsx';
 import type { GridItem, GridProps } from './Grid.tsx';
 import { useLeavingTiles } from './use-leaving-tiles.ts';
-import { moveItem, useTileDrag } from './use-tile-drag.ts';
+import { useTileDrag } from './use-tile-drag.ts';
 import css from './SuperGrid.module.css';
 
 interface SuperGridProps extends GridProps {
@@ -67,7 +68,6 @@ export function SuperGrid({ items, columns, gap = 0, onChanged }: SuperGridProps
             isLeaving={!items.includes(item)}
             onKeyDown={(event) => keyboard.onKey(event, items.indexOf(item), nameOf(item))}
             onRemoved={() => removeTile(item)}
-            onGone={() => leaving.forget(item.key)}
           />
         </div>
       ))}
@@ -90,10 +90,9 @@ interface TileProps {
   isLeaving: boolean;
   onKeyDown: KeyboardEventHandler;
   onRemoved: () => void;
-  onGone: () => void;
 }
 
-function Tile({ item, wobble, isHeld, isLeaving, onKeyDown, onRemoved, onGone }: TileProps) {
+function Tile({ item, wobble, isHeld, isLeaving, onKeyDown, onRemoved }: TileProps) {
   const texts = useAppLocalizations();
   const label = nameOf(item);
   return (
@@ -102,13 +101,12 @@ function Tile({ item, wobble, isHeld, isLeaving, onKeyDown, onRemoved, onGone }:
       data-tile={item.key}
       data-held={isHeld || undefined}
       data-leaving={isLeaving || undefined}
-      style={{ '--wobble': `${0.69 * wobble}deg` } as CSSProperties}
+      style={{ '--wobble': `${0.69 * wobble}deg` }}
       role="group"
       tabIndex={isLeaving ? undefined : 0}
       aria-label={label}
       aria-keyshortcuts={moveKeys}
       onKeyDown={onKeyDown}
-      onAnimationEnd={(event) => isLeaving && event.target === event.currentTarget && onGone()}
     >
       <div inert className={css.content}>
         {item.child}
@@ -120,7 +118,7 @@ function Tile({ item, wobble, isHeld, isLeaving, onKeyDown, onRemoved, onGone }:
           aria-label={`${texts.remove} ${label}`}
           onClick={onRemoved}
         >
-          <Icon svg={closeIcon} size={16} />
+          <Icon svg={closeIcon} size={20} />
         </button>
       )}
     </div>

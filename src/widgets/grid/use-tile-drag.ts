@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { Dispatch, RefObject, SetStateAction } from 'react';
 import { flushSync } from 'react-dom';
+import { moveItem } from '../../common/collections.ts';
 import { animate, springTiming } from '../../theme/motion.ts';
 import { useLongPressDrag, type DragPoint } from '../long-press.ts';
 
@@ -77,7 +78,9 @@ export function useTileDrag({ grid, keys, order, setOrder, placeOf, onChanged }:
     const start = held.style.translate;
     held.style.translate = translateTo(placeOf(key));
     setOrder(null);
-    if (order!.join('\n') !== keys.join('\n')) onChanged([...order!]);
+    // Tiles may have come or gone during the drag.
+    const next = [...new Set([...order!.filter((other) => keys.includes(other)), ...keys])];
+    if (next.some((other, index) => other !== keys[index])) onChanged(next);
     await animate(held, { translate: [start, held.style.translate] }, flight);
     setDrag(null);
   }
@@ -88,8 +91,4 @@ export function useTileDrag({ grid, keys, order, setOrder, placeOf, onChanged }:
 function tileAt({ x, y }: DragPoint) {
   const tile = document.elementFromPoint(x, y)?.closest<HTMLElement>('[data-tile]');
   return tile?.dataset.tile;
-}
-
-export function moveItem<T>(items: readonly T[], from: number, to: number): T[] {
-  return items.toSpliced(from, 1).toSpliced(to, 0, items[from]!);
 }

@@ -1,5 +1,5 @@
 /** A settings row: plain, or with a switch, check box or radio button. */
-import type { MouseEvent, ReactNode, Ref } from 'react';
+import type { KeyboardEvent, MouseEvent, ReactNode, Ref } from 'react';
 import { Pressable } from '../card/Pressable.tsx';
 import { CommonCheckBox, Radio, Switch } from '../control/Switch.tsx';
 import css from './ListItem.module.css';
@@ -68,8 +68,14 @@ export function RadioItem({ isSelected, onSelected, group, ...row }: RadioItemPr
   const pickAgain = ({ target }: MouseEvent) => {
     if (isSelected && target instanceof HTMLInputElement) onSelected?.();
   };
+  // Nor does the space bar click one that is picked already.
+  const pickAgainByKey = (event: KeyboardEvent) => {
+    if (!isSelected || event.key !== ' ' || !(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    onSelected?.();
+  };
   return (
-    <label className={css.item} style={rowStyle(row)} onClick={pickAgain}>
+    <label className={css.item} style={rowStyle(row)} onClick={pickAgain} onKeyUp={pickAgainByKey}>
       <RowParts titleGap={8} {...row} leading={radio} />
     </label>
   );

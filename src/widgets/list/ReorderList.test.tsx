@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { userEvent } from 'vitest/browser';
+import { moveItem } from '../../common/collections.ts';
 import { Theme } from '../../theme/Theme.tsx';
 import { touch } from '../touch.testing.ts';
 import { DecorationListItem } from './DecorationListItem.tsx';
@@ -18,7 +19,7 @@ function Rules({ items: first }: { items: string[] }) {
         <ReorderList
           items={items}
           keyOf={(name) => name}
-          onMoved={(from, to) => setItems(items.toSpliced(from, 1).toSpliced(to, 0, items[from]!))}
+          onMoved={(from, to) => setItems(moveItem(items, from, to))}
         >
           {(name) => <DecorationListItem title={name} onPressed={() => {}} />}
         </ReorderList>

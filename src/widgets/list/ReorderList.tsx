@@ -1,6 +1,7 @@
 /** Rounded block of rows that can be moved. Only what is seen is drawn, as rule lists are long. */
 import { createContext, useCallback, useMemo, useRef, useState, type ReactNode } from 'react';
 import { Virtualizer, type VirtualizerHandle } from 'virtua';
+import { moveItem } from '../../common/collections.ts';
 import { moveKeys, useKeyboardMove } from '../keyboard-move.tsx';
 import { IsHeld, ItemPositionProvider, itemPosition } from './DecorationListItem.tsx';
 import { useRowDrag } from './use-row-drag.ts';
@@ -34,7 +35,7 @@ export function ReorderList<T>({ items, keyOf, children, onMoved, excluded }: Re
     rows.current?.scrollToIndex(to, { align: 'nearest' });
   });
 
-  const shown = drag ? moved(items, drag.from, drag.to) : items;
+  const shown = drag ? moveItem(items, drag.from, drag.to) : items;
   const mounted = [...kept, drag?.key].flatMap((key) => (key === undefined ? [] : keys.indexOf(key)));
   return (
     <div
@@ -90,11 +91,6 @@ function distinctKeys(keys: readonly unknown[]): string[] {
     counts.set(text, count + 1);
     return count === 0 ? text : `${text}\n${count}`;
   });
-}
-
-function moved<T>(items: readonly T[], from: number, to: number): T[] {
-  const others = items.toSpliced(from, 1);
-  return others.toSpliced(to, 0, items[from]!);
 }
 
 /** The rows between the old and the new place of the held one make room for it. */

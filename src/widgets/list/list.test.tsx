@@ -26,7 +26,9 @@ test('a tap anywhere on a row of a switch or radio button counts once', async ()
   expect(onChanged.mock.calls).toEqual([[true], [true]]);
   await page.getByText('Rule').click(); // picked again
   await page.getByRole('radio', { name: 'Global' }).click();
-  expect(onSelected).toHaveBeenCalledTimes(2);
+  page.getByRole('radio', { name: 'Rule' }).element().focus();
+  await userEvent.keyboard(' ');
+  expect(onSelected).toHaveBeenCalledTimes(3);
 });
 
 test('a row is one button, and the control in it another', async () => {

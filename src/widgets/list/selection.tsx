@@ -17,7 +17,10 @@ export interface Selection<Id> {
 }
 
 /** `ids` are those of all rows: what leaves the list is no longer selected. */
-export function useSelection<Id>(ids: readonly Id[], { isSingle = false } = {}): Selection<Id> {
+export function useSelection<Id>(
+  ids: readonly Id[],
+  { isSingle = false, isClearedByBack = true } = {},
+): Selection<Id> {
   const [marked, setMarked] = useState<ReadonlySet<Id>>(new Set());
   const selected = useMemo(() => new Set(ids.filter((id) => marked.has(id))), [ids, marked]);
   const isSelecting = selected.size > 0;
@@ -25,7 +28,7 @@ export function useSelection<Id>(ids: readonly Id[], { isSingle = false } = {}):
   useBackGuard(() => {
     clear();
     return false;
-  }, isSelecting);
+  }, isSelecting && isClearedByBack);
   return {
     selected,
     isSelecting,

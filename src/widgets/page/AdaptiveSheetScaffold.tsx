@@ -35,9 +35,9 @@ export function AdaptiveSheetScaffold(props: AdaptiveSheetScaffoldProps) {
 
 function Bar({ title, actions, onBack }: AdaptiveSheetScaffoldProps) {
   const texts = useAppLocalizations();
-  const { leave } = useSheet();
+  const { close } = useSheet();
   const isDeeper = useRoute()?.options.surface === 'page';
-  const closeButton = <IconButton icon={closeIcon} label={texts.close} onPressed={leave} />;
+  const closeButton = <IconButton icon={closeIcon} label={texts.close} onPressed={() => close()} />;
   const leading = isDeeper ? <BackButton onPressed={onBack} /> : actions ? closeButton : null;
   return (
     <AppBar isCentered title={title} leading={leading} actions={actions ?? (!isDeeper && closeButton)} />

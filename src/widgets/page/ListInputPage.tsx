@@ -1,16 +1,16 @@
 /** Pages that edit a list of texts or a map of texts. Going back answers the edited list or map. */
-import deleteIcon from '@material-design-icons/svg/filled/delete.svg?raw';
 import resetIcon from '@material-design-icons/svg/filled/replay.svg?raw';
 import { useState } from 'react';
-import { toggle } from '../../common/collections.ts';
+import { moveItem } from '../../common/collections.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { showMessage } from '../../navigation/messages.ts';
 import { useBackGuard, useRoute } from '../../navigation/NavigatorView.tsx';
-import { Button, IconButton } from '../control/Button.tsx';
+import { IconButton } from '../control/Button.tsx';
 import { useDialogs } from '../dialog/dialogs.tsx';
 import type { Entry, Validator } from '../dialog/InputDialog.tsx';
 import { SelectedDecorationListItem } from '../list/DecorationListItem.tsx';
 import { ReorderList } from '../list/ReorderList.tsx';
+import { SelectionActions, useSelection } from '../list/selection.tsx';
 import { NullStatus } from '../status/NullStatus.tsx';
 import { CommonScaffold } from './CommonScaffold.tsx';
 import css from './ListInputPage.module.css';
@@ -56,26 +56,21 @@ function EntriesPage({ title, entries: given, hasKeys = false, idOf, resultOf }:
   const edit = useEntryDialog(hasKeys, idOf);
   const [original] = useState(given);
   const [entries, setEntries] = useState(original);
-  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  const isSelecting = selected.size > 0;
 
   useBackGuard(() => {
-    if (isSelecting) setSelected(new Set());
-    else route?.close(resultOf(entries));
+    route?.close(resultOf(entries));
     return false;
   });
+  // After that guard, so that back clears a selection before it closes the page.
+  const selection = useSelection(entries.map(idOf));
 
   const change = async (index: number) => {
     const entry = await edit(entries, entries[index]);
     if (entry) setEntries((list) => [...list.slice(0, index), entry, ...list.slice(index + 1)]);
   };
-  const selectAll = () => {
-    const all = new Set(entries.map(idOf));
-    setSelected([...all].every((id) => selected.has(id)) ? new Set() : all);
-  };
   const remove = () => {
-    setEntries(entries.filter((entry) => !selected.has(idOf(entry))));
-    setSelected(new Set());
+    setEntries(entries.filter((entry) => !selection.selected.has(idOf(entry))));
+    selection.clear();
   };
   const reset = async () => {
     if (await showMessage(texts.resetPageChangesTip)) setEntries(original);
@@ -85,23 +80,16 @@ function EntriesPage({ title, entries: given, hasKeys = false, idOf, resultOf }:
     <CommonScaffold
       title={title}
       actions={
-        isSelecting ? (
-          <>
-            <IconButton icon={deleteIcon} label={texts.delete} onPressed={remove} />
-            <Button type="filled" isCompact onPressed={selectAll}>
-              {texts.selectAll}
-            </Button>
-          </>
-        ) : (
-          <>
-            {!isSame(entries, original) && (
-              <IconButton icon={resetIcon} label={texts.reset} onPressed={() => void reset()} />
-            )}
-            <Button type="tonal" isCompact onPressed={() => void change(entries.length)}>
-              {texts.add}
-            </Button>
-          </>
-        )
+        <>
+          {!selection.isSelecting && !isSame(entries, original) && (
+            <IconButton icon={resetIcon} label={texts.reset} onPressed={() => void reset()} />
+          )}
+          <SelectionActions
+            selection={selection}
+            onAdd={() => void change(entries.length)}
+            onDelete={remove}
+          />
+        </>
       }
     >
       {entries.length === 0 ? (
@@ -111,15 +99,15 @@ function EntriesPage({ title, entries: given, hasKeys = false, idOf, resultOf }:
           <ReorderList
             items={entries}
             keyOf={idOf}
-            onMoved={(from, to) => setEntries(entries.toSpliced(from, 1).toSpliced(to, 0, entries[from]!))}
+            onMoved={(from, to) => setEntries(moveItem(entries, from, to))}
           >
             {(entry, index) => (
               <SelectedDecorationListItem
                 title={hasKeys ? entry.key : entry.value}
                 subtitle={hasKeys && entry.value}
-                isSelected={selected.has(idOf(entry))}
-                isEditing={isSelecting}
-                onSelected={() => setSelected(toggle(selected, idOf(entry)))}
+                isSelected={selection.selected.has(idOf(entry))}
+                isEditing={selection.isSelecting}
+                onSelected={() => selection.toggle(idOf(entry))}
                 onPressed={() => void change(index)}
               />
             )}

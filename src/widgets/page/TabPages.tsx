@@ -1,12 +1,12 @@
 /** Tabs over pages that are swiped. Only the shown page and its neighbours are drawn. */
 import {
-  useEffect,
   useId,
   useLayoutEffect,
   useRef,
   useState,
   type KeyboardEvent,
   type ReactNode,
+  type UIEvent,
 } from 'react';
 import css from './TabPages.module.css';
 
@@ -33,7 +33,7 @@ export function TabPages<T extends TabPage>({ tabs, value, onChanged, more, chil
   );
   const strip = useRef<HTMLDivElement>(null);
   const hasMore = useOverflow(strip, tabs);
-  const { pages, settle } = useSwiping(shown, (index) => tabs[index] && onChanged(tabs[index].id));
+  const { pages, handlers, middle } = useSwiping(shown, (index) => tabs[index] && onChanged(tabs[index].id));
   useLayoutEffect(() => {
     const tab = strip.current!.children[shown] as HTMLElement | undefined;
     if (tab) strip.current!.scrollTo({ left: tab.offsetLeft - 48, behavior: 'smooth' });
@@ -59,7 +59,7 @@ export function TabPages<T extends TabPage>({ tabs, value, onChanged, more, chil
         </div>
         {hasMore && more && <div className={css.more}>{more}</div>}
       </div>
-      <div ref={pages} className={css.pages} onScrollEnd={settle}>
+      <div ref={pages} className={css.pages} {...handlers}>
         {tabs.map((tab, index) => (
           <div
             key={tab.id}
@@ -68,7 +68,7 @@ export function TabPages<T extends TabPage>({ tabs, value, onChanged, more, chil
             aria-labelledby={`${id}-${index}`}
             inert={index !== shown}
           >
-            {Math.abs(index - shown) <= 1 && children(tab)}
+            {(index === shown || Math.abs(index - middle) <= 1) && children(tab)}
           </div>
         ))}
       </div>
@@ -76,10 +76,12 @@ export function TabPages<T extends TabPage>({ tabs, value, onChanged, more, chil
   );
 }
 
-/** Scrolls to the shown page, and reports the page that a swipe ended on. */
+/** Scrolls to the shown page, and reports the page that a swipe ended on. The browser keeps it in view on a resize. */
 function useSwiping(shown: number, onSwiped: (index: number) => void) {
   const pages = useRef<HTMLDivElement>(null);
   const isFirst = useRef(true);
+  // Swipes that follow each other quickly end only once, and pass pages on their way.
+  const [passed, setPassed] = useState<number | null>(null);
   useLayoutEffect(() => {
     const element = pages.current!;
     const left = shown * element.clientWidth;
@@ -87,24 +89,16 @@ function useSwiping(shown: number, onSwiped: (index: number) => void) {
     element.scrollTo({ left, behavior: isFirst.current || !isNear ? 'instant' : 'smooth' });
     isFirst.current = false;
   }, [shown]);
-  useEffect(() => {
-    const element = pages.current!;
-    const latest = { width: element.clientWidth };
-    const observer = new ResizeObserver(() => {
-      if (latest.width === element.clientWidth) return;
-      element.scrollLeft = Math.round(element.scrollLeft / latest.width) * element.clientWidth;
-      latest.width = element.clientWidth;
-    });
-    observer.observe(element);
-    return () => observer.disconnect();
-  }, []);
-  const settle = (event: { target: EventTarget }) => {
-    const element = pages.current!;
-    if (event.target !== element) return;
-    const index = Math.round(element.scrollLeft / element.clientWidth);
-    if (index !== shown) onSwiped(index);
+  const inView = () => Math.round(pages.current!.scrollLeft / pages.current!.clientWidth);
+  const handlers = {
+    onScroll: () => setPassed(inView()),
+    onScrollEnd({ target }: UIEvent) {
+      if (target !== pages.current) return;
+      setPassed(null);
+      if (inView() !== shown) onSwiped(inView());
+    },
   };
-  return { pages, settle };
+  return { pages, handlers, middle: passed ?? shown };
 }
 
 function useOverflow(element: { current: HTMLElement | null }, content: unknown) {

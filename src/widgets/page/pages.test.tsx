@@ -1,10 +1,12 @@
 import { useState, type ReactNode } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page, userEvent } from 'vitest/browser';
 import { NavigatorView, useShow } from '../../navigation/NavigatorView.tsx';
 import { MessageDialogs } from '../dialog/MessageDialogs.tsx';
 import { ListItem } from '../list/ListItem.tsx';
+import { ListView } from '../list/Section.tsx';
+import { touch } from '../touch.testing.ts';
 import { AdaptiveSheetScaffold } from './AdaptiveSheetScaffold.tsx';
 import { CommonScaffold, useScaffold } from './CommonScaffold.tsx';
 import { ListInputPage, MapInputPage } from './ListInputPage.tsx';
@@ -94,9 +96,10 @@ function Members() {
 }
 
 test.each([
-  { width: 400, surface: 'bottomSheet' },
+  { width: 600, surface: 'bottomSheet' },
   { width: 601, surface: 'sideSheet' },
 ])('a sheet with pages, $width wide', async ({ width, surface }) => {
+  onTestFinished(() => page.viewport(400, 800));
   await page.viewport(width, 800);
   const content = (
     <SheetPages>
@@ -114,7 +117,20 @@ test.each([
   await button('Pick the first').click();
   await expect.element(page.getByRole('status').first()).toHaveTextContent('"first"');
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
-  await page.viewport(400, 800);
+});
+
+test('a bottom sheet closes when it is pulled down far enough', async () => {
+  await opened(
+    'sheet',
+    <AdaptiveSheetScaffold title="Group">
+      <p style={{ height: 300 }} />
+    </AdaptiveSheetScaffold>,
+  );
+  const heading = page.getByRole('heading', { name: 'Group' });
+  await touch(heading.element(), { steps: [{ y: 60, rest: 200 }] });
+  await expect.element(page.getByRole('status')).toHaveTextContent('nothing yet');
+  await touch(heading.element(), { steps: [{ y: 250 }] });
+  await expect.element(page.getByRole('status')).toHaveTextContent('dismissed');
 });
 
 test('a list is edited and handed over when going back', async () => {
@@ -159,23 +175,37 @@ function Tabs() {
   const tabs = ['a', 'b', 'c', 'd'].map((id) => ({ id, title: `Tab ${id}` }));
   return (
     <TabPages tabs={tabs} value={tab} onChanged={setTab}>
-      {({ id }) => <p>Page {id}</p>}
+      {({ id }) => (
+        <ListView>
+          <p style={{ height: 2000 }}>Page {id}</p>
+        </ListView>
+      )}
     </TabPages>
   );
 }
 
-test('tabs follow a swipe, and only near pages are drawn', async () => {
+test('a finger swipes tabs sideways and scrolls their lists; only near pages are drawn', async () => {
   await render(
     <NavigatorView>
       <Tabs />
     </NavigatorView>,
   );
+  const tab = (name: string) => page.getByRole('tab', { name, selected: true });
+  const listOf = (text: string) => page.getByText(text).element().parentElement!;
   await expect.element(page.getByText('Page b')).toBeInViewport();
   expect(page.getByText('Page d').query()).toBeNull();
-  const pages = page.getByText('Page b').element().closest('[role=tabpanel]')!.parentElement!;
-  pages.scrollBy({ left: pages.clientWidth });
-  await expect.element(page.getByRole('tab', { name: 'Tab c' })).toHaveAttribute('aria-selected', 'true');
+
+  await touch(listOf('Page b'), { steps: [{ x: -20, y: -200, rest: 200 }] });
+  await expect.poll(() => listOf('Page b').scrollTop).toBeGreaterThan(100);
+  await expect.element(tab('Tab b')).toBeVisible();
+
+  await touch(listOf('Page b'), { steps: [{ x: -290, y: 10 }], from: { x: 120 } });
+  await expect.element(tab('Tab c')).toBeVisible();
   await expect.element(page.getByText('Page d')).toBeInTheDocument();
+
+  onTestFinished(() => page.viewport(400, 800));
+  await page.viewport(800, 400);
+  await expect.element(page.getByText('Page c')).toBeInViewport({ ratio: 0.1 });
   await page.getByRole('tab', { name: 'Tab a' }).click();
   await expect.element(page.getByText('Page a')).toBeInViewport();
 });
