@@ -2,7 +2,10 @@
  * Walks at random through starts, stops, switches, crashes, restarts and reloads: after each pause the page must show
  * what the phone really does. `npm run soak COUNT` takes many steps, the tests a few.
  */
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
@@ -13,7 +16,10 @@ import { randomFrom } from './random.ts';
 import { startHost, type TestHost } from './start-host.ts';
 
 const steps = Number(process.env.LUMVANE_SOAK ?? 12);
-const profiles = ['North', 'South'];
+/** The file of the last one is spoilt once it is added. */
+const profiles = ['North', 'South', 'Broken'];
+const random = randomFrom(steps);
+const anyOf = <T>(items: readonly T[]) => items[Math.floor(random() * items.length)]!;
 
 let host: TestHost;
 let page: Page;
@@ -32,6 +38,14 @@ async function addProfile(name: string) {
   await button(name).first().waitFor();
 }
 
+async function spoil(proxy: string) {
+  const folder = join(host.facts.home, 'profiles');
+  for (const name of await readdir(folder)) {
+    const text = await readFile(join(folder, name), 'utf8');
+    await writeFile(join(folder, name), text.replace(`[${proxy}]`, '[Nope]'));
+  }
+}
+
 beforeAll(async () => {
   port = await freePort();
   subscription = await startSite(({ url = '' }, response) => {
@@ -46,6 +60,7 @@ rules: ["MATCH,DIRECT"]`);
   page = await openPage(host.address);
   await button('Agree').click();
   for (const name of profiles) await addProfile(name);
+  await spoil('Broken line');
 });
 afterAll(async () => {
   await closeBrowser();
@@ -53,22 +68,24 @@ afterAll(async () => {
   await host.stop();
 });
 
-/** Asks the core beside the page, as another connection of it. */
-function askCore(method: string): Promise<string> {
+/** Asks the VPN service beside the page, as another connection of it. */
+function askService(method: string, argument: string | null = null): Promise<unknown> {
   const socket = new WebSocket(`${host.address.replace('http', 'ws')}/bridge?token=${host.facts.token}`, {
     origin: host.address,
   });
-  const action = JSON.stringify({ method, data: null, id: method });
-  const args = ['com.tarnwell.brask/service', 'invokeAction', action];
+  const args = ['com.tarnwell.brask/service', method, argument];
   return new Promise((resolve, reject) => {
     socket.once('open', () => socket.send(JSON.stringify({ id: 1, call: 'channel.invoke', args })));
     socket.once('message', (answer: Buffer) => {
-      resolve(answer.toString());
+      resolve((JSON.parse(answer.toString()) as { ok: unknown }).ok);
       socket.close();
     });
     socket.once('error', reject);
   });
 }
+
+/** Nothing when there is no core. */
+const askCore = (method: string) => askService('invokeAction', JSON.stringify({ method, id: method }));
 
 const listens = () =>
   new Promise<boolean>((resolve) => {
@@ -76,20 +93,22 @@ const listens = () =>
     socket.on('error', () => resolve(false));
   });
 
+async function tap() {
+  await open('Dashboard');
+  await button(/^(Start|Stop)/).click();
+}
+
 const walk: Record<string, () => Promise<unknown>> = {
-  tap: async () => {
-    await open('Dashboard');
-    await button(/^(Start|Stop)/).click();
-  },
-  'tap twice': async () => {
-    await open('Dashboard');
-    await button(/^(Start|Stop)/).dblclick();
-  },
+  tap,
+  // The button hands a tap on after 300 ms, so the second one meets the first on its way.
+  'tap twice': () =>
+    tap()
+      .then(() => sleep(280 + random() * 100))
+      .then(tap),
+  'tap and wait': () => tap().then(() => sleep(300 + random() * 300)),
   switch: async () => {
-    const current = await currentProfile();
-    await button(profiles.find((name) => name !== current)!)
-      .first()
-      .click();
+    await open('Profiles');
+    await button(anyOf(profiles)).first().click();
   },
   crash: () => askCore('crash'),
   reload: () => page.reload(),
@@ -104,31 +123,46 @@ async function currentProfile(): Promise<string> {
   return (await page.getByRole('button', { pressed: true }).first().getAttribute('aria-label'))!;
 }
 
-/** Compares what the page shows with what the phone does. */
-async function expectTruth() {
+/** Compares what the page shows with what the phone does. Answers whether the proxy runs. */
+async function expectTruth(): Promise<boolean> {
   await open('Dashboard');
-  const isShownRunning = (await button(/^Stop/).count()) === 1;
-  expect(await listens()).toBe(isShownRunning);
-  if (isShownRunning) expect(await askCore('getProxies')).toContain(`${await currentProfile()} line`);
+  const shows = async (name: string | RegExp) => (await button(name).count()) > 0;
+  const isRunning = await shows(/^Stop/);
+  const shown = { port: isRunning, vpn: isRunning, core: await shows('Core status') };
+  const real = {
+    port: await listens(),
+    vpn: (await askService('getRunTime')) !== 0,
+    core: (await askCore('getIsInit')) !== null,
+  };
+  expect(shown).toEqual(real);
+  expect(await shows('Connecting')).toBe(false);
+  if (isRunning) expect(await askCore('getProxies')).toContain(`${await currentProfile()} line`);
+  return isRunning;
 }
 
-test(
-  `the page tells the truth after each of ${steps} steps`,
-  { timeout: 30_000 + steps * 15_000 },
-  async () => {
-    const random = randomFrom(steps);
-    const taken: string[] = [];
-    const names = Object.keys(walk);
-    for (let i = 0; i < steps; i++) {
-      const count = 1 + Math.floor(random() * 2);
-      for (let j = 0; j < count; j++) {
-        const name = names[Math.floor(random() * names.length)]!;
-        taken.push(name);
-        await walk[name]!();
-      }
-      await vi.waitFor(expectTruth, { timeout: 12_000, interval: 500 }).catch(async (error: unknown) => {
-        throw new Error(`After ${taken.slice(-6).join(', ')}`, { cause: error });
-      });
+/** A page that is right by chance, while something is still under way, is not right a moment later. */
+async function expectLastingTruth(): Promise<boolean> {
+  const isRunning = await expectTruth();
+  await sleep(400);
+  expect(await expectTruth()).toBe(isRunning);
+  return isRunning;
+}
+
+test(`the page tells the truth after each of ${steps} steps`, { timeout: steps * 60_000 }, async () => {
+  const taken: string[] = [];
+  let running = 0;
+  for (let step = 0; step < steps; step++) {
+    for (let left = anyOf([1, 2, 3]); left > 0; left--) {
+      const name = anyOf(Object.keys(walk));
+      taken.push(name);
+      await walk[name]!();
     }
-  },
-);
+    const isRunning = await vi.waitFor(expectLastingTruth).catch((error: unknown) => {
+      throw new Error(`Step ${step}, after ${taken.slice(-6).join(', ')}`, { cause: error });
+    });
+    if (isRunning) running++;
+  }
+  console.log(`${steps} steps of ${taken.length} moves; the proxy ran after ${running} of them`);
+  // A page that never starts the proxy would tell the truth, too.
+  if (steps >= 100) expect(running).toBeGreaterThan(steps / 20);
+});

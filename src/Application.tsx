@@ -1,5 +1,5 @@
 /** The root view: theme, navigator, messages, managers, and the home screen. */
-import { useAtomValue, useStore } from 'jotai';
+import { useStore } from 'jotai';
 import { useEffect } from 'react';
 import { systemActionProvider } from './actions/system-action.ts';
 import { startApplication } from './application-start.ts';
@@ -12,38 +12,27 @@ import { vpnManager } from './manager/vpn-manager.ts';
 import { listenForBrowserBack } from './navigation/browser-back.ts';
 import { rootNavigator } from './navigation/navigator.ts';
 import { NavigatorView } from './navigation/NavigatorView.tsx';
-import { themeSettingProvider } from './providers/settings.ts';
-import { currentBrightnessProvider, textScaleProvider } from './providers/view.ts';
-import { Theme } from './theme/Theme.tsx';
+import { panelModule } from './panel-module.ts';
+import { AppTheme } from './views/home/AppTheme.tsx';
 import { HomePage } from './views/home/HomePage.tsx';
 import { MessageDialogs } from './widgets/dialog/MessageDialogs.tsx';
 import { StatusMessages } from './widgets/status/StatusMessages.tsx';
 
 const managers = [androidManager, appStateManager, coreManager, connectivityManager, vpnManager];
 
-const pureBlack = { surface: '#000', surfaceContainer: '#0d0d0d' };
-const ownColors = {};
+const Home = panelModule.Shell ?? HomePage;
 
 export function Application() {
-  const { primaryColor, schemeVariant, pureBlack: wantsBlack } = useAtomValue(themeSettingProvider);
-  const isDark = useAtomValue(currentBrightnessProvider) === 'dark';
-  const textScale = useAtomValue(textScaleProvider);
   const store = useStore();
   useEffect(() => runApplication(store), [store]);
   return (
-    <Theme
-      {...(primaryColor === null ? {} : { seed: primaryColor })}
-      variant={schemeVariant}
-      dark={isDark}
-      textScale={textScale}
-      overrides={isDark && wantsBlack ? pureBlack : ownColors}
-    >
+    <AppTheme>
       <NavigatorView navigator={rootNavigator}>
-        <HomePage />
+        <Home />
         <MessageDialogs />
       </NavigatorView>
       <StatusMessages />
-    </Theme>
+    </AppTheme>
   );
 }
 

@@ -1,10 +1,10 @@
 /** Once after the first frame, in order: checks, terms, core, run state, then updates, links and shortcut. */
-import { connectCore } from './actions/connect/connect-core.ts';
+import { createElement } from 'react';
 import { permissionsProvider } from './actions/permissions.ts';
 import { profilesActionProvider } from './actions/profiles-action.ts';
 import { autoCheckUpdate } from './actions/release.ts';
+import { errorText } from './actions/safe-run.ts';
 import { setupActionProvider } from './actions/setup-action.ts';
-import { errorText, safeRun } from './actions/safe-run.ts';
 import { systemActionProvider } from './actions/system-action.ts';
 import { commonPrint } from './common/app-log.ts';
 import type { Store } from './common/atoms.ts';
@@ -15,6 +15,7 @@ import { app } from './native/app.ts';
 import { listenForAppLinks } from './native/app-links.ts';
 import { preferences } from './native/preferences.ts';
 import { showDisclaimer, showMessage } from './navigation/messages.ts';
+import { panelModule } from './panel-module.ts';
 import { Logs } from './providers/activity.ts';
 import { initProvider } from './providers/running.ts';
 import { appSettingProvider } from './providers/settings.ts';
@@ -36,22 +37,19 @@ export function startApplication(store: Store): () => void {
 async function run(store: Store, keep: (stop: () => void) => void): Promise<void> {
   // The first frame is not kept waiting.
   await pause();
-  const profiles = store.get(profilesActionProvider);
-  void profiles.autoUpdateProfiles();
-  void autoCheckUpdate(store);
+  // A brand's app looks for its updates at its panel.
+  if (!panelModule.Shell) void autoCheckUpdate(store);
   if (!(await hasPreferences()) || !(await hasAgreed(store))) return store.get(systemActionProvider).exit();
 
   const setup = store.get(setupActionProvider);
-  // One bad profile must not leave the app half started.
-  await safeRun(async () => {
-    if (await connectCore(store)) await setup.initStatus();
-  });
+  await setup.initStatus();
   store.set(initProvider, true);
   // A profile that was chosen meanwhile; an unchanged one sends nothing.
   setup.applyProfileDebounce();
   keep(commonPrint.listen((payload, logLevel) => store.set(Logs.add, Log({ payload, logLevel }))));
   void store.get(permissionsProvider).refresh();
-  keep(repeat(() => profiles.autoUpdateProfiles()));
+  // Not before: the core has to check what is downloaded.
+  keep(repeat(() => store.get(profilesActionProvider).autoUpdateProfiles()));
   keep(listenForAppLinks((url) => void offerProfile(store, url)));
   void app.initShortcuts(currentAppLocalizations().toggle);
 }
@@ -65,7 +63,7 @@ async function hasPreferences(): Promise<boolean> {
 
 async function hasAgreed(store: Store): Promise<boolean> {
   if (store.get(appSettingProvider).disclaimerAccepted) return true;
-  if (!(await showDisclaimer())) return false;
+  if (!(await (panelModule.showWelcome ?? showDisclaimer)())) return false;
   store.set(appSettingProvider, (setting) => ({ ...setting, disclaimerAccepted: true }));
   return true;
 }
@@ -75,7 +73,9 @@ function logFaults(): () => void {
   const log = (event: ErrorEvent | PromiseRejectionEvent) => {
     const fault: unknown = 'reason' in event ? event.reason : event.error;
     // Without one it is a remark of the browser, as on a layout that took two rounds.
-    if (fault) commonPrint.log(`exception: ${errorText(fault)}`, 'warning');
+    if (!fault) return;
+    const stack = fault instanceof Error ? ` stack: ${fault.stack}` : '';
+    commonPrint.log(`exception: ${errorText(fault)}${stack}`, 'warning');
   };
   addEventListener('error', log);
   addEventListener('unhandledrejection', log);
@@ -85,19 +85,31 @@ function logFaults(): () => void {
   };
 }
 
-/** Each pass begins a while after the last one has ended. */
+/** The first pass begins at once, each further one a while after the last has ended. */
 function repeat(task: () => Promise<void>): () => void {
-  let timer: ReturnType<typeof setTimeout>;
-  const next = () => {
-    timer = setTimeout(() => void task().finally(next), updatePause);
+  let isOver = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const pass = async () => {
+    await task();
+    if (!isOver) timer = setTimeout(() => void pass(), updatePause);
   };
-  next();
-  return () => clearTimeout(timer);
+  void pass();
+  return () => {
+    isOver = true;
+    clearTimeout(timer);
+  };
 }
 
 async function offerProfile(store: Store, url: string): Promise<void> {
   const texts = currentAppLocalizations();
-  const question = `${texts.doYouWantToPass} ${url} ${texts.createProfile}`;
+  const address = createElement('u', { style: { color: 'var(--primary)' } }, url);
+  const question = createElement(
+    'span',
+    null,
+    `${texts.doYouWantToPass} `,
+    address,
+    ` ${texts.createProfile}`,
+  );
   if (await showMessage(question, { title: texts.addProfile }))
     await store.get(profilesActionProvider).addProfileFromUrl(url);
 }

@@ -1,4 +1,4 @@
-/** Start-up in order: the phone's notices, state, first screen; if a step fails, the error screen. */
+/** Start-up in order: the phone's notices, crash reports, state, panel module, first screen; if a step fails, the error screen. */
 import '../bridge/connect.ts';
 import { Provider } from 'jotai';
 import { createRoot } from 'react-dom/client';
@@ -6,6 +6,7 @@ import { bridge, host } from '../bridge/client.ts';
 import { showPhone } from '../bridge/phone-screen.ts';
 import { Application } from './Application.tsx';
 import { followWindow } from './manager/app-state-manager.ts';
+import { panelModule, runPanelPhase } from './panel-module.ts';
 import { loadState } from './state.ts';
 import { InitErrorScreen } from './views/home/InitErrorScreen.tsx';
 
@@ -14,7 +15,9 @@ const root = createRoot(document.getElementById('root')!, {
 });
 showPhone();
 try {
+  await panelModule.startCrashReports?.();
   const store = await loadState();
+  await runPanelPhase(panelModule, 'bootstrap', store);
   // The first frame has the right layout and colours already.
   followWindow(store)();
   root.render(
@@ -22,7 +25,9 @@ try {
       <Application />
     </Provider>,
   );
+  void runPanelPhase(panelModule, 'bootstrapAsync', store);
 } catch (error) {
+  panelModule.reportFailure?.('main initialization', error);
   void fail(error);
 }
 

@@ -1,6 +1,6 @@
 /** Reads settings, profiles and language, converts old data, and makes the store that holds all state. */
 import { host } from '../bridge/client.ts';
-import { toMilliseconds } from '../values/time.ts';
+import { runClockProvider } from './actions/connect/run-clock.ts';
 import { newStore, type Store } from './common/atoms.ts';
 import { service } from './core/service.ts';
 import { database } from './database/database.ts';
@@ -8,22 +8,20 @@ import { profilesDao } from './database/profiles-dao.ts';
 import { appLocalizationsProvider, loadAppLocalizations } from './l10n/localizations.ts';
 import { versionProvider } from './providers/device.ts';
 import { Profiles, profilesProvider } from './providers/database/profiles.ts';
-import { runTimeProvider } from './providers/running.ts';
+import { isListeningProvider } from './providers/running.ts';
 import { applyConfig } from './providers/settings.ts';
 import { migrationIfNeeded } from './tasks/migration/migration.ts';
 
 export async function loadState(): Promise<Store> {
   const store = newStore();
-  const running = service.runningSince();
   // Takes as long as reading the settings. The first statement tells of a failure.
   database()
     .open()
     .catch(() => {});
-  const config = await migrationIfNeeded();
-  const [profiles, texts, since] = await Promise.all([
+  const [config, since] = await Promise.all([migrationIfNeeded(), service.runningSince()]);
+  const [profiles, texts] = await Promise.all([
     profilesDao.all(),
     loadAppLocalizations(config.appSettingProps.locale),
-    running,
   ]);
   applyConfig(store, config);
   store.set(versionProvider, host.facts.sdk);
@@ -33,6 +31,7 @@ export async function loadState(): Promise<Store> {
   if (profiles.some(({ order }, place) => order !== place)) void store.set(Profiles.reorderAll, profiles);
   store.set(appLocalizationsProvider, texts);
   // The VPN outlives a page that is loaded again.
-  if (since) store.set(runTimeProvider, Math.max(0, Date.now() - toMilliseconds(since)));
+  if (since) store.get(runClockProvider).start(since);
+  store.set(isListeningProvider, since !== null);
   return store;
 }

@@ -62,10 +62,11 @@ test('quick fill takes over groups and rules of the configuration, once it is co
 
 const rule = (fields: Partial<Rule>) => Rule({ id: -1n, ruleAction: 'DOMAIN', ...fields });
 test.each([
-  [rule({ ruleTarget: 'DIRECT' }), 'Content cannot be empty'],
+  [rule({}), 'Content cannot be empty'],
   [rule({ content: 'a.org' }), 'Split strategy cannot be empty'],
   [rule({ ruleAction: 'RULE_SET', ruleTarget: 'DIRECT' }), 'Proxy providers cannot be empty'],
   [rule({ ruleAction: 'SUB_RULE', content: '(NETWORK,UDP)' }), 'Sub rule cannot be empty'],
+  [rule({ ruleAction: 'MATCH', content: 'old' }), 'Split strategy cannot be empty'],
   [rule({ ruleAction: 'MATCH', content: 'old', ruleTarget: 'REJECT' }), null],
 ])('a rule is stored only when it is complete: %o', async (edited, problem) => {
   expect(await overwrite().saveCustomRule(profile.id, edited)).toBe(problem === null);

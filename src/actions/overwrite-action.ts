@@ -17,7 +17,9 @@ class OverwriteAction extends Action {
   async quickFill(profileId: bigint): Promise<void> {
     if (!(await showMessage(currentAppLocalizations().confirmOverwriteTip))) return;
     await safeRun(async () => {
-      const { proxyGroups, rules } = await this.set(braskConfigProvider(profileId));
+      const config = braskConfigProvider(profileId);
+      const { status, value } = this.get(config);
+      const { proxyGroups, rules } = status === 'fulfilled' ? value! : await this.set(config);
       await setProfileCustomData(profileId, proxyGroups, rules);
     });
   }
@@ -38,9 +40,9 @@ class OverwriteAction extends Action {
     return outcome === 'refused' ? refuse(texts.proxyGroupNameDuplicate) : outcome === 'written';
   }
 
-  /** Addresses of icons that contain the text, those used last first. */
+  /** Addresses of icons that contain the text, those used last first. They are only suggestions: a failure gives none. */
   async usedIcons(text: string): Promise<readonly string[]> {
-    return iconRecordsDao.urlLike(text);
+    return iconRecordsDao.urlLike(text).then(null, () => []);
   }
 }
 
@@ -51,9 +53,9 @@ const withId = <T extends { id: bigint }>(item: T): T =>
 function missingPart({ ruleAction, ruleProvider, content, subRule, ruleTarget }: Rule): string | null {
   const texts = currentAppLocalizations();
   if (ruleAction === 'RULE_SET' && !ruleProvider) return texts.proxyProvidersNotEmpty;
+  if (ruleAction !== 'RULE_SET' && ruleAction !== 'MATCH' && !content) return texts.contentNotEmpty;
   if (ruleAction === 'SUB_RULE' && !subRule) return texts.subRuleNotEmpty;
   if (ruleAction !== 'SUB_RULE' && !ruleTarget) return texts.splitStrategyNotEmpty;
-  if (ruleAction !== 'RULE_SET' && !content) return texts.contentNotEmpty;
   return null;
 }
 

@@ -1,8 +1,10 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { connectHost, type TestHost } from '../../e2e/start-host.ts';
 import { newStore, type Store } from '../common/atoms.ts';
+import { deferred } from '../common/timing.ts';
+import { wifiSsidManager } from '../native/wifi-ssid.ts';
 import {
   batteryOptimizationDisableProvider,
   currentSSIDProvider,
@@ -32,6 +34,19 @@ test('the location is asked for only when a network is excluded, and then the ne
     'granted',
     'Home',
   ]);
+});
+
+test('while the user is being asked, nobody asks again', async () => {
+  await describePhone({ locationPermission: 1 });
+  store.set(excludeSSIDsProvider, ['Home']);
+  const answer = deferred<'denied'>();
+  const ask = vi.spyOn(wifiSsidManager, 'requestPermission').mockReturnValue(answer.promise);
+  onTestFinished(() => ask.mockRestore());
+  const checks = [permissions().checkLocation(), permissions().checkLocation()];
+  await Promise.race(checks);
+  answer.resolve('denied');
+  await Promise.all(checks);
+  expect(ask).toHaveBeenCalledTimes(1);
 });
 
 test('a final no stays until the permission is granted', async () => {

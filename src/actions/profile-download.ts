@@ -1,4 +1,4 @@
-/** Downloads a profile, has the core check it, and stores its file. */
+/** Downloads a profile, has the core check it, and stores or deletes its file. */
 import { bridge } from '../../bridge/client.ts';
 import { fromSeconds, type DateTime } from '../../values/time.ts';
 import type { Access } from '../common/atoms.ts';
@@ -8,10 +8,11 @@ import { fileNameFromDisposition } from '../common/http/content-disposition.ts';
 import type { HttpAnswer } from '../common/http/http.ts';
 import { coreController, NoAnswer } from '../core/core-controller.ts';
 import { subscriptionFromHeader, type Profile } from '../models/profile.ts';
+import { Profiles, profilesProvider, withUniqueLabel } from '../providers/database/profiles.ts';
 import { downloadFailure, httpProvider } from '../providers/http-access.ts';
 
 /** What a download changes in a profile. It is applied to the record as it is stored by then. */
-export type ProfileChange = (profile: Profile) => Profile;
+type ProfileChange = (profile: Profile) => Profile;
 
 export async function updateProfileFromUrl({ get }: Access, { id, url }: Profile): Promise<ProfileChange> {
   const { bytes, answer } = await get(httpProvider)
@@ -54,8 +55,23 @@ export async function saveConfigBytes(profileId: bigint, bytes: Uint8Array): Pro
   return fromSeconds(Math.floor(Date.now() / 1000));
 }
 
-/** Downloads a profile whose file is missing. Nothing when there is nothing to do. */
-export async function checkAndUpdateProfile(access: Access, profile: Profile): Promise<ProfileChange | null> {
-  if (!profile.url || (await bridge.call('file.stat', appPath.profile(profile.id)))) return null;
-  return updateProfileFromUrl(access, profile);
+/** Downloads a stored profile again. The user may change or delete it meanwhile. */
+export async function refreshProfile(access: Access, profile: Profile): Promise<void> {
+  const change = await updateProfileFromUrl(access, profile);
+  const outcome = await access.set(Profiles.updateProfile, profile.id, (stored) => {
+    const updated = change(stored);
+    return updated.label === stored.label ? updated : withUniqueLabel(access.get(profilesProvider), updated);
+  });
+  if (outcome === 'refused') await clearProfileFiles(profile.id);
+}
+
+export async function downloadIfMissing(access: Access, profile: Profile): Promise<void> {
+  if (profile.url && !(await bridge.call('file.stat', appPath.profile(profile.id))))
+    await refreshProfile(access, profile);
+}
+
+/** Its configuration, and what the core has downloaded for it. */
+export async function clearProfileFiles(id: bigint): Promise<void> {
+  await bridge.call('file.delete', appPath.profile(id));
+  await bridge.call('file.delete', appPath.profileProviders(id));
 }

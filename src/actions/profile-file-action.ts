@@ -7,7 +7,7 @@ import { displayLabel, type Profile } from '../models/profile.ts';
 import { picker } from '../native/picker.ts';
 import { profileProvider } from '../providers/current-profile.ts';
 import { Profiles, profilesProvider, withUniqueLabel } from '../providers/database/profiles.ts';
-import { saveConfigBytes } from './profile-download.ts';
+import { clearProfileFiles, saveConfigBytes } from './profile-download.ts';
 import { profilesActionProvider } from './profiles-action.ts';
 import { safeRun } from './safe-run.ts';
 
@@ -50,8 +50,8 @@ class ProfileFileAction extends Action {
     const outcome = await this.set(Profiles.updateProfile, id, (profile) =>
       withUniqueLabel(this.get(profilesProvider), { ...profile, ...fields, ...update }),
     );
+    if (outcome === 'refused') await clearProfileFiles(id);
     const profiles = this.get(profilesActionProvider);
-    if (outcome === 'refused') await profiles.clearProfileFiles(id);
     if (outcome === 'written' && !file && fields.url !== before.url)
       setTimeout(() => void safeRun(() => profiles.updateProfile(id, { showLoading: true })), downloadDelay);
     return outcome !== 'failed';

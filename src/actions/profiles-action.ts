@@ -1,21 +1,24 @@
 /** Adds profiles by address, file or QR code, refreshes and deletes them, and keeps the picks of the current one. */
-import { bridge } from '../../bridge/client.ts';
 import { now } from '../../values/time.ts';
 import { commonPrint } from '../common/app-log.ts';
-import { appPath } from '../common/app-path.ts';
 import { action, Action } from '../common/atoms.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 import { newProfile, updatingKey, type Profile } from '../models/profile.ts';
 import { picker } from '../native/picker.ts';
 import { rootNavigator } from '../navigation/navigator.ts';
 import { profileProvider } from '../providers/current-profile.ts';
-import { Profiles, profilesProvider, withUniqueLabel } from '../providers/database/profiles.ts';
+import { Profiles, profilesProvider } from '../providers/database/profiles.ts';
 import { currentPageLabelProvider } from '../providers/navigation.ts';
 import { isUpdatingProvider } from '../providers/screen-state.ts';
 import { currentProfileIdProvider } from '../providers/settings.ts';
 import { changeCurrentProfile } from './change-current-profile.ts';
 import { pickContent } from './pick-content.ts';
-import { saveConfigBytes, updateProfileFromUrl, type ProfileChange } from './profile-download.ts';
+import {
+  clearProfileFiles,
+  refreshProfile,
+  saveConfigBytes,
+  updateProfileFromUrl,
+} from './profile-download.ts';
 import { errorText, loadingRun, safeRun } from './safe-run.ts';
 import { setupActionProvider } from './setup-action.ts';
 
@@ -37,20 +40,11 @@ class ProfilesAction extends Action {
     const isUpdating = isUpdatingProvider(updatingKey(profile));
     if (showLoading) this.set(isUpdating, true);
     try {
-      await this.#store(id, await updateProfileFromUrl(this, profile));
+      await refreshProfile(this, profile);
     } finally {
       this.set(isUpdating, false);
     }
     if (id === this.get(currentProfileIdProvider)) this.get(setupActionProvider).applyProfileDebounce();
-  }
-
-  /** The user may have changed or deleted the profile during the download. */
-  async #store(id: bigint, change: ProfileChange): Promise<void> {
-    const outcome = await this.set(Profiles.updateProfile, id, (profile) => {
-      const updated = change(profile);
-      return updated.label === profile.label ? updated : withUniqueLabel(this.get(profilesProvider), updated);
-    });
-    if (outcome === 'refused') await this.clearProfileFiles(id);
   }
 
   async addProfileFromUrl(url: string): Promise<void> {
@@ -91,17 +85,11 @@ class ProfilesAction extends Action {
 
   async deleteProfile(id: bigint): Promise<void> {
     if ((await this.set(Profiles.deleteProfile, id)) !== 'written') return;
-    void safeRun(() => this.clearProfileFiles(id));
+    void safeRun(() => clearProfileFiles(id));
     if (id !== this.get(currentProfileIdProvider)) return;
     const next = this.get(profilesProvider)[0]?.id ?? null;
     this.set(currentProfileIdProvider, next);
     if (next === null) void this.get(setupActionProvider).updateStatus(false);
-  }
-
-  /** Its configuration, and what the core has downloaded for it. */
-  async clearProfileFiles(id: bigint): Promise<void> {
-    await bridge.call('file.delete', appPath.profile(id));
-    await bridge.call('file.delete', appPath.profileProviders(id));
   }
 
   /** Notes the pick of a group. An empty proxy leaves the choice to the group. */

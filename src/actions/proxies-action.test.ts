@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newStore, type Store } from '../common/atoms.ts';
+import { deferred } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
-import { Delay } from '../models/proxies.ts';
-import { delayProvider } from '../providers/proxies.ts';
+import { newProfile } from '../models/profile.ts';
+import { Delay, ProxiesData } from '../models/proxies.ts';
+import { profilesProvider } from '../providers/database/profiles.ts';
+import { delayProvider, groupsProvider } from '../providers/proxies.ts';
+import { currentProfileIdProvider } from '../providers/settings.ts';
 import { proxiesActionProvider } from './proxies-action.ts';
 
 let store: Store;
@@ -42,4 +46,34 @@ test('a delay test that breaks off counts as timed out, and the others go on', a
   await vi.runAllTimersAsync();
   const delayOf = (name: string) => store.get(delayProvider([name, 'http://test']));
   expect([delayOf('broken'), delayOf('good')]).toEqual([-1, 42]);
+});
+
+test('a pick that still waits does not reach the core once another profile is chosen', async () => {
+  const change = vi.spyOn(proxies(), 'changeProxy').mockResolvedValue();
+  proxies().changeProxyDebounce('Proxy', 'DIRECT');
+  store.set(currentProfileIdProvider, 2n);
+  await vi.runAllTimersAsync();
+  expect(change).not.toHaveBeenCalled();
+});
+
+test('a slow reload of the groups does not replace a later one, and an empty answer is asked for again', async () => {
+  const profile = newProfile({ label: 'A' });
+  store.set(profilesProvider, [profile]);
+  store.set(currentProfileIdProvider, profile.id);
+  const groups = (...names: string[]) =>
+    ProxiesData({
+      all: names,
+      proxies: new Map(names.map((name) => [name, { name, type: 'Selector', all: [] }])),
+    });
+  const slow = deferred<ProxiesData>();
+  vi.spyOn(coreController, 'getProxies')
+    .mockReturnValueOnce(slow.promise)
+    .mockResolvedValueOnce(groups())
+    .mockResolvedValueOnce(groups('New'));
+  const [older, later] = [proxies().updateGroups(), proxies().updateGroups()];
+  await vi.runAllTimersAsync();
+  await later;
+  slow.resolve(groups('Old'));
+  await older;
+  expect(store.get(groupsProvider).map(({ name }) => name)).toEqual(['New']);
 });

@@ -5,7 +5,7 @@ import { firstNonBlank } from '../common/collections.ts';
 import { debouncer, retry } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
 import { Delay, updatingProviderKey, type ExternalProvider, type Group } from '../models/proxies.ts';
-import { selectedMapProvider } from '../providers/current-profile.ts';
+import { currentProfileProvider, selectedMapProvider } from '../providers/current-profile.ts';
 import {
   DelayDataSource,
   delayDataSourceProvider,
@@ -16,7 +16,11 @@ import {
 } from '../providers/proxies.ts';
 import { CheckIpNum } from '../providers/running.ts';
 import { isUpdatingProvider } from '../providers/screen-state.ts';
-import { appSettingProvider, proxiesStyleSettingProvider } from '../providers/settings.ts';
+import {
+  appSettingProvider,
+  currentProfileIdProvider,
+  proxiesStyleSettingProvider,
+} from '../providers/settings.ts';
 import { ComputeGroupsState } from '../models/task-data.ts';
 import { toGroups } from '../tasks/groups.ts';
 import { changeCurrentProfile } from './change-current-profile.ts';
@@ -25,17 +29,19 @@ class ProxiesAction extends Action {
   readonly #reload = debouncer();
   readonly #changes = new Map<string, ReturnType<typeof debouncer>>();
   readonly #results: Delay[] = [];
+  #round = 0;
 
+  /** Of reloads that overlap the one that began last counts. */
   async updateGroups(): Promise<void> {
     commonPrint.log('updateGroups');
-    try {
-      // Right after a set-up the core may not have its proxies yet.
-      const isEmpty = (groups: Group[]) => groups.length === 0;
-      this.set(groupsProvider, await retry(() => this.#loadGroups(), isEmpty));
-    } catch (error) {
+    const round = ++this.#round;
+    // Right after a set-up the core may not have its proxies yet.
+    const isEmpty = (groups: Group[]) => groups.length === 0 && round === this.#round;
+    const groups = await retry(() => this.#loadGroups(), isEmpty).catch((error: unknown) => {
       commonPrint.log(`updateGroups error: ${String(error)}`, 'warning');
-      this.set(groupsProvider, []);
-    }
+      return [];
+    });
+    if (round === this.#round) this.set(groupsProvider, groups);
   }
 
   updateGroupsDebounce(): void {
@@ -43,6 +49,8 @@ class ProxiesAction extends Action {
   }
 
   async #loadGroups(): Promise<Group[]> {
+    // The core keeps the configuration of the last profile when that is deleted.
+    if (!this.get(currentProfileProvider)) return [];
     const proxiesData = await coreController.getProxies();
     return toGroups(
       ComputeGroupsState({
@@ -59,7 +67,10 @@ class ProxiesAction extends Action {
   changeProxyDebounce(group: string, proxy: string): void {
     const change = this.#changes.get(group) ?? debouncer();
     this.#changes.set(group, change);
+    const profileId = this.get(currentProfileIdProvider);
     change.call(async () => {
+      // Another profile may have a group of the same name.
+      if (profileId !== this.get(currentProfileIdProvider)) return;
       await this.changeProxy(group, proxy);
       this.updateGroupsDebounce();
     });

@@ -46,7 +46,7 @@ test('what fails while all are refreshed is shown together', async () => {
 });
 
 test('a picked file replaces the old one only when the core takes it', async () => {
-  const pick = async (content: string) => {
+  const pick = async (content: string | Uint8Array) => {
     await bridge.call('file.write', 'temporary/picked', content);
     vi.spyOn(picker, 'pickFile').mockResolvedValue({ name: 'picked', path: 'temporary/picked' });
   };
@@ -54,9 +54,12 @@ test('a picked file replaces the old one only when the core takes it', async () 
   await pick(two);
   await resources().sideLoadProvider(provider('good'));
   expect(provider('good').count).toBe(2);
-  await pick('<html>');
-  await resources().sideLoadProvider(provider('good'));
-  expect(await bridge.call('file.readText', 'sets/good.yaml')).toBe(two);
+  const latin1 = Buffer.from('proxies: [{ name: Köln, type: direct }]', 'latin1');
+  for (const refused of ['<html>', latin1]) {
+    await pick(refused);
+    await resources().sideLoadProvider(provider('good'));
+    expect(await bridge.call('file.readText', 'sets/good.yaml')).toBe(two);
+  }
   const config = await bridge.call('file.readText', appPath.config);
   await pick(two);
   await resources().sideLoadProvider(provider('sly'));

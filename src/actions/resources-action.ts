@@ -13,6 +13,7 @@ import { isForeignFile } from './own-files.ts';
 import { pickContent } from './pick-content.ts';
 import { proxiesActionProvider } from './proxies-action.ts';
 import { errorText, safeRun } from './safe-run.ts';
+import { textOfBytes } from './text-import.ts';
 
 class ResourcesAction extends Action {
   /** All at once. What failed is shown together at the end. */
@@ -47,14 +48,14 @@ class ResourcesAction extends Action {
   /** The old file stays until the core has accepted the new content. */
   async #sideLoad(name: string, path: string, bytes: Uint8Array): Promise<void> {
     if (!isForeignFile(path)) throw new Error(currentAppLocalizations().providerFileProtected);
-    failWith(await coreController.sideLoadExternalProvider(name, new TextDecoder().decode(bytes)));
+    failWith(await coreController.sideLoadExternalProvider(name, textOfBytes(bytes)));
     await bridge.call('file.write', path, bytes);
     this.set(Providers.setProvider, await coreController.getExternalProvider(name));
   }
 
-  /** Size and age of a geo database; nothing when it is missing. */
+  /** Size and age of a geo database; nothing when it is missing or cannot be read. */
   geoFile({ fileName }: GeoItem) {
-    return bridge.call('file.stat', fileName);
+    return bridge.call('file.stat', fileName).catch(() => null);
   }
 
   /** Has the core download a geo database again. */

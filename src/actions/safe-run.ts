@@ -1,4 +1,5 @@
 /** Runs a step of an action and shows its error; also with a loading mark meanwhile. */
+import { ReadError } from '../../values/record.ts';
 import type { Access } from '../common/atoms.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
@@ -11,19 +12,22 @@ interface Options {
   silence?: boolean;
 }
 
-export const errorText = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+/** The text form of a `ReadError` also names the place in the document. */
+export const errorText = (error: unknown): string =>
+  error instanceof Error && !(error instanceof ReadError) ? error.message : String(error);
+
+export function showError(error: unknown, { title, silence = true }: Options = {}): void {
+  commonPrint.log(`${title ?? ''} ===> ${errorText(error)}`, 'warning');
+  if (silence) showNotifier(errorText(error));
+  else void showMessage(errorText(error), { title: title ?? currentAppLocalizations().tip });
+}
 
 /** Answers nothing after a failure. */
-export async function safeRun<T>(
-  task: () => Promise<T> | T,
-  { title, silence = true }: Options = {},
-): Promise<T | undefined> {
+export async function safeRun<T>(task: () => Promise<T> | T, options?: Options): Promise<T | undefined> {
   try {
     return await task();
   } catch (error) {
-    commonPrint.log(`${title ?? ''} ===> ${errorText(error)}`, 'warning');
-    if (silence) showNotifier(errorText(error));
-    else void showMessage(errorText(error), { title: title ?? currentAppLocalizations().tip });
+    showError(error, options);
     return undefined;
   }
 }

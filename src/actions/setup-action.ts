@@ -1,4 +1,4 @@
-/** The road of one connect, from the tap on "start" to running traffic, and back. */
+/** The road of one connect, from the tap on "start" to running traffic, and back. Its steps are in connect/. */
 import { now } from '../../values/time.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { action, Action } from '../common/atoms.ts';
@@ -7,134 +7,126 @@ import { coreController } from '../core/core-controller.ts';
 import { service } from '../core/service.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 import type { Mode } from '../models/core-settings.ts';
-import { Traffic } from '../models/traffic.ts';
-import { showNotifier } from '../navigation/messages.ts';
-import { totalTrafficProvider, Traffics } from '../providers/activity.ts';
+import { currentProfileProvider, profileProvider } from '../providers/current-profile.ts';
 import { networkDetectionProvider } from '../providers/network-detection.ts';
-import { CheckIpNum, isStartProvider, runTimeProvider, suspendProvider } from '../providers/running.ts';
-import { appSettingProvider, patchBraskConfigProvider } from '../providers/settings.ts';
-import { updateParamsProvider } from '../providers/setup-input.ts';
-import { applyProfile } from './connect/apply-profile.ts';
+import { CheckIpNum, isStartProvider, runTimeProvider } from '../providers/running.ts';
+import {
+  appSettingProvider,
+  currentProfileIdProvider,
+  patchBraskConfigProvider,
+} from '../providers/settings.ts';
+import { profileInForceProvider } from '../providers/setup-input.ts';
+import { applyProfile, applySettings } from './connect/apply-profile.ts';
 import { connectCore } from './connect/connect-core.ts';
 import { buildFinalConfig } from './connect/gather-config.ts';
-import { startClock } from './connect/run-clock.ts';
+import { runClockProvider } from './connect/run-clock.ts';
+import { startVpn, stopVpn } from './connect/switch-vpn.ts';
 import { proxiesActionProvider } from './proxies-action.ts';
-import { errorText, safeRun } from './safe-run.ts';
+import { safeRun, showError } from './safe-run.ts';
 
 class SetupAction extends Action {
-  /** Counts starts and stops: after each wait a start looks whether it is still the last word. */
-  #lastWish = 0;
-  #stopClock = () => {};
+  /** The last start or stop that was asked for. The next one calls it off. */
+  #wish: AbortController | null = null;
+  #underWay = Promise.resolve();
+  readonly #clock = this.get(runClockProvider);
   readonly #apply = debouncer();
   readonly #update = debouncer();
 
-  async updateStatus(start: boolean): Promise<void> {
-    const wish = ++this.#lastWish;
-    const isWanted = () => wish === this.#lastWish;
-    if (!start) return this.#stop();
+  /** Starts or stops the proxy; the last call counts. A start that fails says why and ends stopped. */
+  updateStatus(start: boolean): Promise<void> {
+    this.#wish?.abort();
+    const wish = (this.#wish = new AbortController()).signal;
+    const road = start ? this.#start(wish).catch(this.#giveUp(wish)) : this.#stop().catch(showError);
+    return (this.#underWay = road);
+  }
 
+  async #start(wish: AbortSignal): Promise<void> {
     this.set(runTimeProvider, (time) => time ?? 0);
-    if (!(await connectCore(this))) return this.#giveUp(isWanted, '');
-    if (!isWanted()) return;
-    let problem: string | null = null;
-    try {
-      await applyProfile(this, {
-        force: true,
-        besideSetup: async () => void (problem = await this.#startVpn(isWanted)),
-      });
-    } catch (error) {
-      // The VPN may run all the same, on the configuration that was in force before.
-      if (problem !== '') return this.#giveUp(isWanted, errorText(error));
-      showNotifier(errorText(error));
-    }
-    if (problem) this.#giveUp(isWanted, problem);
-  }
-
-  /** Answers an empty text, or why traffic cannot flow. */
-  async #startVpn(isWanted: () => boolean): Promise<string> {
-    const texts = currentAppLocalizations();
-    if (!isWanted()) return '';
-    if (!this.get(suspendProvider)) {
-      if (!(await coreController.startListener())) return texts.startFailed;
-      if (!isWanted()) return '';
-      if (!(await service.startVpn())) return texts.startFailed;
-    }
-    const since = await service.runningSince();
-    if (!isWanted()) return '';
-    this.#stopClock();
-    this.#stopClock = startClock(this, since ?? now());
-    return '';
-  }
-
-  #giveUp(isWanted: () => boolean, problem: string): void {
-    showNotifier(problem);
-    if (isWanted()) void this.updateStatus(false);
+    await connectCore(this);
+    this.#requireProfile();
+    await applyProfile(this, { force: true });
+    await startVpn(this, wish);
+    await this.#startClock(wish);
   }
 
   async #stop(): Promise<void> {
-    this.clearRunState();
-    if (!service.isConnected) return;
-    await coreController.stopListener();
-    await service.stopVpn();
-    void coreController.resetTraffic();
+    this.#clock.reset();
+    await stopVpn(this);
+    if (service.isConnected) await coreController.resetTraffic();
   }
 
-  /** Shows the proxy as stopped, as it is after a stop and after a crash of the core. */
-  clearRunState(): void {
-    this.#stopClock();
-    this.#stopClock = () => {};
-    this.set(runTimeProvider, null);
-    this.set(Traffics.clear);
-    this.set(totalTrafficProvider, Traffic());
-    this.set(CheckIpNum.add);
+  /** Without a profile the core would go on with the last one that it had. */
+  #requireProfile(): void {
+    if (!this.get(currentProfileProvider)) throw new Error(currentAppLocalizations().nullProfileDesc);
+  }
+
+  async #startClock(wish: AbortSignal): Promise<void> {
+    const since = await service.runningSince();
+    if (!wish.aborted) this.#clock.start(since ?? now());
+  }
+
+  /** What becomes of a start that was called off is the business of the later wish. */
+  #giveUp(wish: AbortSignal) {
+    return async (error: unknown) => {
+      if (wish.aborted) return;
+      showError(error);
+      await this.updateStatus(false);
+    };
   }
 
   /** At start-up: takes over a VPN that still runs, starts it when the user wants that, or only applies the profile. */
   async initStatus(): Promise<void> {
-    if (this.#lastWish > 0) return commonPrint.log('init status cancel');
-    commonPrint.log('init status');
-    const isRunning = (await service.runningSince()) !== null;
-    if (isRunning || this.get(appSettingProvider).autoRun) return this.updateStatus(true);
-    await this.applyProfile({ force: true });
+    const wasUserQuicker = this.#wish !== null;
+    commonPrint.log(wasUserQuicker ? 'init status cancel' : 'init status');
+    if (wasUserQuicker) await safeRun(() => connectCore(this));
+    else if (this.get(isStartProvider) || this.get(appSettingProvider).autoRun) await this.updateStatus(true);
+    else await this.prepareCore();
   }
 
-  /** Pauses the listener and the VPN of a started proxy, or lets them go on. */
-  async suspend(isSuspended: boolean): Promise<void> {
-    if (!this.get(isStartProvider)) return;
-    if (isSuspended) {
-      await coreController.stopListener();
-      await service.stopVpn();
-    } else if (await coreController.startListener()) {
-      if (this.get(isStartProvider) && !this.get(suspendProvider)) await service.startVpn();
-      else await coreController.stopListener();
-    }
-    this.set(CheckIpNum.add);
+  /** Connects the core and gives it the profile, so that its proxies can be seen and tested while all is stopped. */
+  async prepareCore(): Promise<void> {
+    await safeRun(async () => {
+      await connectCore(this);
+      await applyProfile(this, { force: true });
+    });
   }
 
-  /** Gives the core the current profile, and shows an error. */
-  async applyProfile({ force = false, silence = false } = {}): Promise<void> {
-    await safeRun(() => applyProfile(this, { force, silence }));
+  /** Pauses a started proxy on an excluded Wi-Fi, and lets it go on elsewhere. */
+  followSuspend(): Promise<void> {
+    const wish = this.#wish?.signal;
+    return (this.#underWay = this.#underWay.then(async () => {
+      if (wish && this.get(isStartProvider) && service.isConnected)
+        await startVpn(this, wish).catch(this.#giveUp(wish));
+    }));
   }
 
-  applyProfileDebounce({ force = false } = {}): void {
-    this.#apply.call(() => this.applyProfile({ force, silence: true }));
+  /** Applies a newly chosen profile. If it cannot be used, the one that the traffic still follows is chosen again. */
+  async switchProfile(): Promise<void> {
+    const chosen = this.get(currentProfileIdProvider);
+    await applyProfile(this, { force: true }).catch(async (error: unknown) => {
+      showError(error);
+      await this.#underWay;
+      if (!this.get(isStartProvider) || chosen !== this.get(currentProfileIdProvider)) return;
+      const inForce = this.get(profileProvider(this.get(profileInForceProvider)));
+      if (inForce) this.set(currentProfileIdProvider, inForce.id);
+      else await this.updateStatus(false);
+    });
+  }
+
+  /** After the current profile was changed. An unchanged one sends nothing. */
+  applyProfileDebounce(): void {
+    this.#apply.call(() => service.isConnected && applyProfile(this).catch(showError));
+  }
+
+  /** After the settings of the core were changed. */
+  updateConfigDebounce(): void {
+    this.#update.call(() => applySettings(this).catch(showError));
   }
 
   changeMode(mode: Mode): void {
     this.set(patchBraskConfigProvider, (config) => ({ ...config, mode }));
     if (mode === 'global') this.get(proxiesActionProvider).updateCurrentGroupName('GLOBAL');
     this.set(CheckIpNum.add);
-  }
-
-  /** Hands changed settings to the running core. */
-  updateConfigDebounce(): void {
-    this.#update.call(() =>
-      safeRun(async () => {
-        const { tun, ...params } = this.get(updateParamsProvider);
-        const problem = await coreController.updateConfig({ ...params, tun: { ...tun, enable: false } });
-        if (problem) throw new Error(problem);
-      }),
-    );
   }
 
   /** The final configuration of any profile, to read. Fails with the reason. */

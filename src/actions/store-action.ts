@@ -4,6 +4,7 @@ import { commonPrint } from '../common/app-log.ts';
 import { appPath } from '../common/app-path.ts';
 import { action, Action } from '../common/atoms.ts';
 import { debouncer } from '../common/timing.ts';
+import { service } from '../core/service.ts';
 import { database } from '../database/database.ts';
 import { profilesDao } from '../database/profiles-dao.ts';
 import { scriptsDao } from '../database/scripts-dao.ts';
@@ -39,6 +40,8 @@ class StoreAction extends Action {
 
   /** Deletes all that the user has stored, and leaves the app. */
   async clearData(): Promise<void> {
+    // Or the proxy would run on with a profile that is gone.
+    await service.shutdown();
     await preferences.clearPreferences();
     commonPrint.log('clear preferences');
     await database().close();

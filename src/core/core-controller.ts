@@ -4,6 +4,7 @@ import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { int, json, kebab, list, map, record, text, textOf } from '../../values/record.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { appPath } from '../common/app-path.ts';
+import { withTimeout } from '../common/timing.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 import { TrackerInfo } from '../models/connections.ts';
 import {
@@ -54,8 +55,13 @@ async function askJson(method: ActionMethod, data?: unknown): Promise<unknown> {
 const traffic = async (method: ActionMethod, onlyProxy: boolean) =>
   Traffic.read((await askJson(method, onlyProxy)) ?? {});
 
+/** A sound core answers some requests at once, so for them the usual limit of minutes is not waited for. */
+const promptLimit = 10_000;
+const isTruePromptly = (method: ActionMethod) => withTimeout(isTrue(method), () => false, promptLimit);
+
 export const coreController = {
-  getIsInit: () => isTrue('getIsInit'),
+  /** Also false for a core that is gone or hangs. */
+  getIsInit: () => isTruePromptly('getIsInit'),
 
   async initCore(version: number): Promise<boolean> {
     await copyGeoData();
@@ -64,9 +70,13 @@ export const coreController = {
 
   /** The configuration of a profile as the core reads it. */
   async getConfig(profileId: bigint): Promise<Record<string, unknown>> {
-    const result = await service.invoke('getConfig', appPath.profile(profileId));
+    const path = appPath.profile(profileId);
+    const result = await service.invoke('getConfig', path);
     if (!result) throw new NoAnswer();
-    if (result.code !== 'success') throw new Error(textOf(result.data));
+    if (result.code !== 'success') {
+      const isMissing = !(await bridge.call('file.stat', path));
+      throw new Error(isMissing ? currentAppLocalizations().profileFileMissing : textOf(result.data));
+    }
     // The core names the list differently from everybody else.
     const { rule = null, ...config } = Object.fromEntries(map(json).read(result.data));
     return { ...config, rules: rule };
@@ -95,7 +105,8 @@ export const coreController = {
 
   /** Whether the core now listens. */
   startListener: () => isTrue('startListener'),
-  stopListener: () => isTrue('stopListener'),
+  /** Whether the core has confirmed it. */
+  stopListener: () => isTruePromptly('stopListener'),
 
   async getProxies(): Promise<ProxiesData> {
     const answer = await ask('getProxies');

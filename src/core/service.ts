@@ -2,6 +2,7 @@
 import { bridge, perHost } from '../../bridge/client.ts';
 import { BridgeError } from '../../bridge/contract.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
+import { textOf } from '../../values/record.ts';
 import { fromMilliseconds, type DateTime } from '../../values/time.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { timestampId } from '../common/ids.ts';
@@ -16,77 +17,69 @@ const connectLimit = 10_000;
 const answerLimit = 180_000;
 
 const call = (method: string, argument?: unknown) => bridge.invoke(serviceChannel, method, argument);
+const callForText = async (method: string, argument?: unknown) =>
+  textOf((await call(method, argument)) ?? '');
 
 class CoreConnection {
-  /** The answer of the connect under way or done: an empty text when it succeeded. None: not connected. */
-  #connecting: Promise<string> | null = null;
-  #isConnected = false;
+  isConnected = false;
+  /** Told of each request that has waited in vain. */
+  readonly timeoutListeners = new Set<() => void>();
+  /** The connect under way. */
+  #connecting: Promise<void> | null = null;
+  /** The last shutdown. A new core must not begin while the old one still holds the port. */
+  #ending: Promise<unknown> = Promise.resolve();
 
-  get isConnected(): boolean {
-    return this.#isConnected;
+  /** Fails with the phone's reason. */
+  async connect(state: SharedState): Promise<void> {
+    if (this.isConnected) return;
+    await (this.#connecting ??= this.#connect(state).finally(() => (this.#connecting = null)));
   }
 
-  /** Answers an empty text, or why there is no connection. */
-  connect(state: SharedState): Promise<string> {
-    this.#connecting ??= this.#connect(state);
-    return this.#connecting;
+  async #connect(state: SharedState): Promise<void> {
+    await this.#ending;
+    const refusal = (await callForText('init')) || (await callForText('syncState', writeJson(state)));
+    if (refusal) throw new Error(refusal);
+    this.isConnected = true;
   }
 
-  async #connect(state: SharedState): Promise<string> {
-    const attempt = Promise.resolve().then(async () => {
-      const refusal = textOrEmpty(await call('init'));
-      return refusal || textOrEmpty(await call('syncState', writeJson(state)));
-    });
-    try {
-      const problem = await attempt;
-      this.#isConnected = problem === '';
-      return problem;
-    } finally {
-      if (!this.#isConnected) this.#connecting = null;
-    }
-  }
-
-  /** Ends the core and with it the VPN. */
+  /** Ends the core and with it the VPN. From now on requests fail at once, until the next connect. */
   async shutdown(): Promise<void> {
-    if (!this.#isConnected) return;
-    this.forget();
-    await call('shutdown');
-  }
-
-  /** The core is gone: requests fail at once until the next connect. */
-  forget(): void {
-    this.#isConnected = false;
-    this.#connecting = null;
+    if (!this.isConnected) return;
+    this.isConnected = false;
+    this.#ending = call('shutdown').catch(nothingIfLost);
+    await this.#ending;
   }
 
   /** Nothing when the core is not connected or does not answer. */
   async invoke(method: ActionMethod, data: unknown = null): Promise<ActionResult | null> {
     if (!(await this.#isReady())) {
-      commonPrint.log(`Invoke pre ${method} timeout: the core is not connected`, 'error');
+      commonPrint.log(`Invoke pre ${method}: the core is not connected`, 'error');
       return null;
     }
     const request = ActionRequest({ method, data, id: `${method}#${timestampId()}` });
-    try {
-      const answer = await withTimeout(call('invokeAction', writeJson(request)), () => null, answerLimit);
-      return typeof answer === 'string' ? ActionResult.read(parseJson(answer)) : null;
-    } catch (error) {
-      if (error instanceof BridgeError && error.code === 'lost') return null;
-      throw error;
-    }
+    const answer = await withTimeout(
+      call('invokeAction', writeJson(request)).catch(nothingIfLost),
+      () => this.timeoutListeners.forEach((heard) => heard()),
+      answerLimit,
+    );
+    return typeof answer === 'string' ? ActionResult.read(parseJson(answer)) : null;
+  }
+
+  /** Without a connection there is nobody to tell: the next connect brings the state along. */
+  async syncState(state: SharedState): Promise<void> {
+    if (await this.#isReady()) await call('syncState', writeJson(state));
   }
 
   async #isReady(): Promise<boolean> {
-    if (this.#isConnected || !this.#connecting) return this.#isConnected;
-    await withTimeout(
-      this.#connecting.catch(() => {}),
-      () => {},
-      connectLimit,
-    );
-    return this.#isConnected;
+    if (this.#connecting) await withTimeout(Promise.allSettled([this.#connecting]), () => {}, connectLimit);
+    return this.isConnected;
   }
 }
 
-const textOrEmpty = (answer: unknown) => (typeof answer === 'string' ? answer : '');
+function nothingIfLost(error: unknown): null {
+  if (error instanceof BridgeError && error.code === 'lost') return null;
+  throw error;
+}
 
 const connection = perHost(() => new CoreConnection());
 
@@ -96,11 +89,17 @@ export const service = {
   },
   connect: (state: SharedState) => connection().connect(state),
   shutdown: () => connection().shutdown(),
-  forget: () => connection().forget(),
   invoke: (method: ActionMethod, data?: unknown) => connection().invoke(method, data),
 
+  /** Tells of each request that has waited in vain. Answers the function that ends it. */
+  onTimeout(heard: () => void): () => void {
+    const { timeoutListeners } = connection();
+    timeoutListeners.add(heard);
+    return () => void timeoutListeners.delete(heard);
+  },
+
   /** Tells the VPN service of changed settings. */
-  syncState: (state: SharedState) => call('syncState', writeJson(state)),
+  syncState: (state: SharedState) => connection().syncState(state),
   startVpn: async () => (await call('start')) === true,
   stopVpn: async () => (await call('stop')) === true,
 

@@ -35,7 +35,7 @@ export function androidManager(store: Store): () => void {
 function tellVpnService(next: SharedState, previous?: SharedState): void {
   const withoutPicks = (state: SharedState) => ({ ...state, setupParams: null });
   if (previous && equal(withoutPicks(next), withoutPicks(previous))) return;
-  if (service.isConnected) void service.syncState(withoutPicks(next));
+  void service.syncState(withoutPicks(next));
 }
 
 function answerTile(store: Store): () => void {

@@ -7,7 +7,7 @@ import { storeActionProvider } from '../actions/store-action.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { derived, listen, type Store } from '../common/atoms.ts';
 import { appLocalizationsProvider, loadAppLocalizations, resolveLocale } from '../l10n/localizations.ts';
-import { systemBrightnessProvider } from '../providers/device.ts';
+import { systemBrightnessProvider, systemTextScaleProvider } from '../providers/device.ts';
 import { currentPageLabelProvider } from '../providers/navigation.ts';
 import { sortNumProvider } from '../providers/proxies-view.ts';
 import { initProvider } from '../providers/running.ts';
@@ -43,13 +43,19 @@ async function changeLanguage(store: Store, locale: string | null): Promise<void
   document.documentElement.lang = resolveLocale(locale).replace('_', '-');
 }
 
-/** Size and brightness, now and after each change. */
+const usualFontSize = 16;
+
+/** Size and brightness, now and after each change; the size of text once. */
 export function followWindow(store: Store): () => void {
   const dark = matchMedia('(prefers-color-scheme: dark)');
   const readSize = () => store.set(viewSizeProvider, { width: innerWidth, height: innerHeight });
   const readBrightness = () => store.set(systemBrightnessProvider, dark.matches ? 'dark' : 'light');
   readSize();
   readBrightness();
+  store.set(
+    systemTextScaleProvider,
+    parseFloat(getComputedStyle(document.documentElement).fontSize) / usualFontSize,
+  );
   addEventListener('resize', readSize);
   dark.addEventListener('change', readBrightness);
   return () => {

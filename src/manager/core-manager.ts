@@ -8,6 +8,7 @@ import { FixedList } from '../common/fixed-list.ts';
 import { debouncer } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
 import { listenToCore, type CoreEventListener } from '../core/core-events.ts';
+import { service } from '../core/service.ts';
 import type { TrackerInfo } from '../models/connections.ts';
 import { showNotifier } from '../navigation/messages.ts';
 import { logsProvider, Requests, requestsProvider } from '../providers/activity.ts';
@@ -36,6 +37,7 @@ export function coreManager(store: Store): () => void {
       now: true,
     }),
     followConnection(store),
+    service.onTimeout(() => void store.get(coreActionProvider).checkCore()),
   ];
   return () => stops.forEach((stop) => stop());
 }
@@ -72,9 +74,10 @@ function followProfile(store: Store): void {
   store.set(delayDataSourceProvider, new Map());
   store.set(logsProvider, new FixedList(500));
   store.set(requestsProvider, new FixedList(500));
-  void store.get(setupActionProvider).applyProfile({ force: true });
+  void store.get(setupActionProvider).switchProfile();
 }
 
+/** After a break the phone may be one that was started anew, without a core. */
 function followConnection(store: Store): () => void {
   let wasLost = false;
   return bridge.onState((state) => {

@@ -10,6 +10,8 @@ export type Brightness = 'light' | 'dark';
 /** Android's SDK level. */
 export const versionProvider = holder(0);
 export const systemBrightnessProvider = holder<Brightness>('dark');
+/** How much larger than usual the user has set the text of all apps. */
+export const systemTextScaleProvider = holder(1);
 export const localIpProvider = holder<string | null>(null);
 export const currentSSIDProvider = holder<string | null>(null);
 export const batteryOptimizationDisableProvider = holder<boolean>(false);

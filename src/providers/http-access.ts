@@ -1,29 +1,36 @@
 /** The HTTP access as things stand: through the running proxy or direct, with the user agent of the settings. */
+import { commonPrint } from '../common/app-log.ts';
 import { derived } from '../common/atoms.ts';
 import { packageInfo } from '../common/build-info.ts';
 import { firstNonBlank } from '../common/collections.ts';
+import { schemeAndHost } from '../common/http/address.ts';
 import { Http, HttpFailure } from '../common/http/http.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
-import { isStartProvider, suspendProvider } from './running.ts';
+import { isListeningProvider } from './running.ts';
 import { patchBraskConfigProvider } from './settings.ts';
 
 /** Many providers send a configuration for the core only to programs that name its family. */
 export const userAgentText = `Lumvane/v${packageInfo.version} brask Platform/android`;
 
-const proxyProvider = derived((get) => {
-  const isProxied = get(isStartProvider) && !get(suspendProvider);
-  return isProxied ? `http://127.0.0.1:${get(patchBraskConfigProvider).mixedPort}` : null;
-});
+const proxyProvider = derived((get) =>
+  get(isListeningProvider) ? `http://127.0.0.1:${get(patchBraskConfigProvider).mixedPort}` : null,
+);
 const userAgentProvider = derived((get) =>
   firstNonBlank(get(patchBraskConfigProvider).globalUa, userAgentText),
 );
 
-export const httpProvider = derived(
-  (get) => new Http({ proxy: get(proxyProvider), headers: [['User-Agent', get(userAgentProvider)]] }),
-);
+export const httpProvider = derived((get) => {
+  const proxy = get(proxyProvider);
+  return new Http({
+    proxy,
+    headers: [['User-Agent', get(userAgentProvider)]],
+    onSend: (url) => commonPrint.log(`find ${schemeAndHost(url)} proxy: ${proxy !== null}`),
+  });
+});
 
-/** What the user reads when a download failed. */
+/** Logs why a download failed, and answers what the user reads. */
 export function downloadFailure(error: unknown): Error {
+  commonPrint.log(`download error ${String(error)}`, 'warning');
   const texts = currentAppLocalizations();
   if (!(error instanceof HttpFailure)) return new Error(texts.unknownNetworkError, { cause: error });
   if (error.kind === 'failed') return new Error(texts.unknownNetworkError, { cause: error });

@@ -6,7 +6,7 @@ import { newStore, type Store } from '../common/atoms.ts';
 import { Http } from '../common/http/http.ts';
 import { checkIp } from './ip-lookup.ts';
 import { NetworkDetection, networkDetectionProvider } from './network-detection.ts';
-import { initProvider, runTimeProvider } from './running.ts';
+import { initProvider, isListeningProvider } from './running.ts';
 import { patchBraskConfigProvider } from './settings.ts';
 
 /** Stands in for the proxy and for the one service that needs no certificate. The others cannot be reached. */
@@ -37,7 +37,7 @@ beforeEach(() => {
   waiting = [];
   store = newStore();
   store.set(initProvider, true);
-  store.set(runTimeProvider, 0);
+  store.set(isListeningProvider, true);
   store.set(patchBraskConfigProvider, (patch) => ({ ...patch, mixedPort: port() }));
 });
 

@@ -2,7 +2,7 @@
 import { atomFamily, atomTree } from 'jotai-family';
 import { list, text } from '../../values/record.ts';
 import { derived, loaded } from '../common/atoms.ts';
-import { mapInPieces } from '../common/timing.ts';
+import { mapInPieces, pause } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
 import { BraskConfig, CustomOverwriteDate, type ProxyGroup } from '../models/profile-config.ts';
 import { GroupType } from '../models/proxies.ts';
@@ -14,6 +14,7 @@ import { proxyGroupsProvider } from './database/proxy-groups.ts';
 export const braskConfigProvider = atomFamily((profileId: bigint) =>
   loaded(async () => {
     const { rules: lines, ...others } = await coreController.getConfig(profileId);
+    await pause(); // receiving a long one has taken the time of this frame
     const config = BraskConfig.read(others);
     const rules = await mapInPieces(
       list(text)

@@ -9,9 +9,11 @@ export type CoreStatus = 'connecting' | 'connected' | 'disconnected';
 /** The core was connected and the run state restored. */
 export const initProvider = holder<boolean>(false);
 export const coreStatusProvider = holder<CoreStatus>('connecting');
-/** Milliseconds since the proxy was started; none while it is stopped. */
+/** Milliseconds since the proxy was started: 0 while it is on its way up, none while it is stopped. */
 export const runTimeProvider = holder<number | null>(null);
 export const isStartProvider = derived((get) => get(runTimeProvider) !== null);
+/** The core's port takes requests. Not so while a started proxy is on its way up, paused, or without its core. */
+export const isListeningProvider = holder<boolean>(false);
 
 /** On an excluded Wi-Fi network a started proxy pauses. */
 export const suspendProvider = derived((get) => {

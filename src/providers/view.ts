@@ -1,7 +1,7 @@
 /** Size and layout of the window, light or dark, and the size of text. */
 import { derived, holder } from '../common/atoms.ts';
 import { clampTextScale } from '../theme/typography.ts';
-import { systemBrightnessProvider, type Brightness } from './device.ts';
+import { systemBrightnessProvider, systemTextScaleProvider, type Brightness } from './device.ts';
 import { themeSettingProvider } from './settings.ts';
 
 export type ViewMode = 'mobile' | 'laptop' | 'desktop';
@@ -25,5 +25,5 @@ export const currentBrightnessProvider = derived((get): Brightness => {
 
 export const textScaleProvider = derived((get) => {
   const { enable, scale } = get(themeSettingProvider).textScale;
-  return clampTextScale(enable ? scale : 1);
+  return clampTextScale(enable ? scale : get(systemTextScaleProvider));
 });

@@ -1,45 +1,63 @@
-/** Connects to the core and initialises it, and shows how far that is. */
+/** Connects to the core and initialises it, or ends it; shows how far that is. */
 import { atom } from 'jotai';
-import type { Access } from '../../common/atoms.ts';
 import { commonPrint } from '../../common/app-log.ts';
-import { coreController } from '../../core/core-controller.ts';
+import type { Access } from '../../common/atoms.ts';
+import { serialQueue } from '../../common/queue.ts';
+import { coreController, NoAnswer } from '../../core/core-controller.ts';
 import { service } from '../../core/service.ts';
-import { showNotifier } from '../../navigation/messages.ts';
 import { versionProvider } from '../../providers/device.ts';
-import { coreStatusProvider } from '../../providers/running.ts';
-import { sharedStateProvider } from '../../providers/setup-input.ts';
-import { errorText } from '../safe-run.ts';
+import { coreStatusProvider, isListeningProvider, isStartProvider } from '../../providers/running.ts';
+import {
+  lastFingerprintProvider,
+  profileInForceProvider,
+  sharedStateProvider,
+} from '../../providers/setup-input.ts';
+import { proxiesActionProvider } from '../proxies-action.ts';
 
 /** "connecting" is shown at least this long; the work does not wait for it. */
 const leastTime = 300;
 
-/** The connect under way, shared by all who ask for one. */
-const runningProvider = atom<{ connect: Promise<boolean> | null }>(() => ({ connect: null }));
+const turnsProvider = atom(() => serialQueue());
 
-/** Answers whether the core is connected and initialised. Says why when it is not. */
-export function connectCore(access: Access): Promise<boolean> {
-  const running = access.get(runningProvider);
-  running.connect ??= connect(access).finally(() => (running.connect = null));
-  return running.connect;
+/** Does nothing when the core is connected. Fails with the reason, and then leaves it disconnected. */
+export function connectCore(access: Access): Promise<void> {
+  return access.get(turnsProvider)(async () => {
+    if (!service.isConnected) await connect(access);
+  });
 }
 
-async function connect({ get, set }: Access): Promise<boolean> {
-  if (service.isConnected) return true;
-  const begin = Date.now();
+async function connect(access: Access): Promise<void> {
+  const { get, set } = access;
+  const shownUntil = Date.now() + leastTime;
   set(coreStatusProvider, 'connecting');
-  const problem = await service.connect(get(sharedStateProvider)).catch(errorText);
-  if (problem) {
-    set(coreStatusProvider, 'disconnected');
-    showNotifier(problem);
-    return false;
+  try {
+    await service.connect(get(sharedStateProvider));
+    await ((await coreController.getIsInit()) ? takeOver(access) : initialise(access));
+  } catch (error) {
+    await disconnectCore(access);
+    throw error;
   }
-  setTimeout(
-    () => {
-      if (service.isConnected) set(coreStatusProvider, 'connected');
-    },
-    begin + leastTime - Date.now(),
-  );
-  if (!(await coreController.getIsInit()))
-    commonPrint.log(`init result: ${await coreController.initCore(get(versionProvider))}`);
-  return true;
+  setTimeout(() => service.isConnected && set(coreStatusProvider, 'connected'), shownUntil - Date.now());
+}
+
+/** A core that has outlived the last page. */
+async function takeOver({ get }: Access): Promise<void> {
+  // That page may have ended in the middle of a start, with the listener on and the VPN still off.
+  if (!get(isStartProvider)) await coreController.stopListener();
+  void get(proxiesActionProvider).updateGroups();
+}
+
+async function initialise({ get }: Access): Promise<void> {
+  const isInitialised = await coreController.initCore(get(versionProvider));
+  commonPrint.log(`init result: ${isInitialised}`);
+  if (!isInitialised) throw new NoAnswer();
+}
+
+/** Ends the core, and with it the VPN and the configuration that was in force. */
+export async function disconnectCore({ set }: Access): Promise<void> {
+  set(coreStatusProvider, 'disconnected');
+  set(isListeningProvider, false);
+  set(lastFingerprintProvider, null);
+  set(profileInForceProvider, null);
+  await service.shutdown();
 }

@@ -5,6 +5,7 @@ import { coreController } from '../../core/core-controller.ts';
 import { proxyGroupsDao } from '../../database/proxy-groups-dao.ts';
 import { rulesDao } from '../../database/rules-dao.ts';
 import { readScript } from '../../database/script-text.ts';
+import { scriptsDao } from '../../database/scripts-dao.ts';
 import { withRouteMode } from '../../models/core-settings.ts';
 import type { Profile } from '../../models/profile.ts';
 import { MakeRealProfileState } from '../../models/task-data.ts';
@@ -56,8 +57,11 @@ async function readOverwrite({ id, overwriteType, scriptId }: Profile) {
   switch (overwriteType) {
     case 'standard':
       return { ...nothing, addedRules: await rulesDao.effectiveRules(id) };
-    case 'script':
-      return { ...nothing, script: scriptId === null ? null : await readScript(scriptId) };
+    case 'script': {
+      // The file of a script may outlast its row.
+      const script = scriptId === null ? null : await scriptsDao.one(scriptId);
+      return { ...nothing, script: script && (await readScript(script.id)) };
+    }
     case 'custom': {
       const [rules, proxyGroups] = await Promise.all([rulesDao.customRules(id), proxyGroupsDao.groups(id)]);
       return { ...nothing, rules, proxyGroups };

@@ -1,8 +1,16 @@
 /** The pages themselves. One that was shown stays as it is while another is on screen, if its item says so. */
 import { useAtomValue } from 'jotai';
-import { Activity, useLayoutEffect, useRef, useState } from 'react';
+import {
+  Activity,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ReactNode,
+  type RefObject,
+} from 'react';
 import type { NavigationItem, PageLabel } from '../../models/navigation-item.ts';
-import { NavigatorView } from '../../navigation/NavigatorView.tsx';
+import { NavigatorView, useNavigator } from '../../navigation/NavigatorView.tsx';
 import { appSettingProvider } from '../../providers/settings.ts';
 import { isMobileViewProvider } from '../../providers/view.ts';
 import { animate, curves } from '../../theme/motion.ts';
@@ -15,12 +23,11 @@ interface HomePagesProps {
 }
 
 export function HomePages({ items, currentIndex }: HomePagesProps) {
-  const isMobile = useAtomValue(isMobileViewProvider);
   const current = items[currentIndex]?.label ?? 'dashboard';
   const [shown, setShown] = useState<readonly PageLabel[]>([current]);
   if (!shown.includes(current)) setShown([...shown, current]);
   const area = useRef<HTMLDivElement>(null);
-  useSlide(area, currentIndex);
+  useSlide(area, current, currentIndex);
 
   const isKept = ({ label, keep }: NavigationItem) => label === current || (keep && shown.includes(label));
   return (
@@ -30,14 +37,9 @@ export function HomePages({ items, currentIndex }: HomePagesProps) {
         return (
           <Activity key={label} mode={label === current ? 'visible' : 'hidden'}>
             <div className={css.page}>
-              {/* Beside the rail, what a page opens stays in its own area. */}
-              {isMobile ? (
+              <PageArea>
                 <View />
-              ) : (
-                <NavigatorView>
-                  <View />
-                </NavigatorView>
-              )}
+              </PageArea>
             </div>
           </Activity>
         );
@@ -46,16 +48,40 @@ export function HomePages({ items, currentIndex }: HomePagesProps) {
   );
 }
 
+/** Beside the rail, what a page opens stays in its own area. It also stays open when the window turns narrow. */
+function PageArea({ children }: { children: ReactNode }) {
+  const isMobile = useAtomValue(isMobileViewProvider);
+  const [hasRoutes, setHasRoutes] = useState(false);
+  if (isMobile && !hasRoutes) return children;
+  return (
+    <NavigatorView>
+      <RouteWatcher onChange={setHasRoutes} />
+      {children}
+    </NavigatorView>
+  );
+}
+
+function RouteWatcher({ onChange }: { onChange: (hasRoutes: boolean) => void }) {
+  const { routes } = useNavigator();
+  useEffect(() => {
+    const tell = () => onChange(routes.get().length > 0);
+    tell();
+    return routes.listen(tell);
+  }, [routes, onChange]);
+  return null;
+}
+
 /** A new page comes in from the side on which its place in the bar lies. */
-function useSlide(area: React.RefObject<HTMLDivElement | null>, index: number) {
+function useSlide(area: RefObject<HTMLDivElement | null>, label: PageLabel, index: number) {
   const { isAnimateToPage } = useAtomValue(appSettingProvider);
   const isMobile = useAtomValue(isMobileViewProvider);
-  const last = useRef(index);
+  const last = useRef({ label, index });
   useLayoutEffect(() => {
-    const side = Math.sign(index - last.current);
-    last.current = index;
+    // A page only moves in the bar when another one is added or taken away.
+    const side = label === last.current.label ? 0 : Math.sign(index - last.current.index);
+    last.current = { label, index };
     if (side === 0 || !isAnimateToPage || !isMobile || !area.current) return;
     const from = { opacity: 0, transform: `translateX(${side * 64}px)` };
     void animate(area.current, [from, {}], { duration: 300, easing: curves.easeOut });
-  }, [area, index, isAnimateToPage, isMobile]);
+  }, [area, label, index, isAnimateToPage, isMobile]);
 }

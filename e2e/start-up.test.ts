@@ -1,0 +1,168 @@
+/** The real page from its first frame: what it finds on the phone, and what the phone does to it. */
+import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { bridge } from '../bridge/client.ts';
+import { fetchBy, freePort, startSite } from '../host/core/test-core.ts';
+import { appPath } from '../src/common/app-path.ts';
+import { service } from '../src/core/service.ts';
+import { profilesDao } from '../src/database/profiles-dao.ts';
+import { saveScript } from '../src/database/script-text.ts';
+import { scriptsDao } from '../src/database/scripts-dao.ts';
+import { PatchBraskConfig } from '../src/models/core-settings.ts';
+import { newScript } from '../src/models/overwrite.ts';
+import { newProfile, type Profile } from '../src/models/profile.ts';
+import { AppSettingProps, Config } from '../src/models/settings.ts';
+import { storeConfig } from '../src/native/preferences.ts';
+import { closeBrowser, openPage } from './open-page.ts';
+import { connectHost, startHost, type TestHost } from './start-host.ts';
+
+let host: TestHost;
+let page: Page;
+let port: number;
+
+beforeEach(async () => void ([host, port] = await Promise.all([connectHost(), freePort()])));
+afterEach(async () => {
+  await page.context().close();
+  await host.stop();
+});
+afterAll(closeBrowser);
+
+const content = 'rules: ["MATCH,DIRECT"]';
+
+/** Opens the app on a phone where it has been used before. */
+async function openApp(settings: Partial<AppSettingProps> = {}, fields: Partial<Profile> = {}) {
+  const profile = { ...newProfile({ label: 'Mine' }), ...fields };
+  await bridge.call('file.write', appPath.profile(profile.id), content);
+  await profilesDao.put(profile);
+  await storeConfig(
+    Config({
+      currentProfileId: profile.id,
+      appSettingProps: AppSettingProps({ disclaimerAccepted: true, ...settings }),
+      patchBraskConfig: PatchBraskConfig({ mixedPort: port }),
+    }),
+  );
+  page = await openPage(host.address);
+  return profile;
+}
+
+/** Presses a button of the phone's own settings page. */
+async function pressOnPhone(name: string, value = '') {
+  const address = `${host.address}/phone`;
+  const [, secret = ''] = /name="secret" value="(\w+)"/.exec(await (await fetch(address)).text())!;
+  const body = new URLSearchParams({ secret, do: name, value });
+  await fetch(address, { method: 'POST', body, headers: { origin: host.address } });
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const preferencesFile = () => join(host.facts.home, 'shared_preferences.json');
+const expectTraffic = (flows: boolean) =>
+  vi.waitFor(async () => {
+    const answer = await fetchBy('http', port, `${host.address}/facts.json`).catch(() => '');
+    expect(answer.startsWith('200')).toBe(flows);
+  });
+
+test('a page that finds the VPN on shows for how long, and its tile stops and starts it', async () => {
+  await service.startVpn();
+  const since = Date.now();
+  await openApp();
+  await expectTraffic(true);
+  await page.clock.setFixedTime(since + 3_723_000);
+  await page.reload();
+  // The VPN began a little before `since`.
+  await page.getByText(/^01:02:[0-3]\d$/).waitFor();
+  await expectTraffic(true);
+  await button('Core status').waitFor();
+
+  await pressOnPhone('stop');
+  await button('Start').waitFor();
+  await expectTraffic(false);
+  await pressOnPhone('start');
+  await button('Stop').waitFor();
+  await expectTraffic(true);
+});
+
+test('auto-run starts the proxy, and when the phone was started anew the page says that it has stopped', async () => {
+  await openApp({ autoRun: true });
+  await expectTraffic(true);
+  await page.getByText(/^00:00:(?!00)/).waitFor();
+  await host.kill();
+  host = await startHost({ folder: host.folder, port: host.port });
+  await page.getByText('the proxy was stopped. Start it again.').waitFor();
+  await button('Start').click();
+  await expectTraffic(true);
+});
+
+test('an endless script ends the start with its reason, and the rest of start-up goes on', async () => {
+  const script = await saveScript(newScript('Endless'), 'function main() { for (;;); }');
+  await scriptsDao.put(script);
+  await openApp({ autoRun: true }, { overwriteType: 'script', scriptId: script.id });
+  await page.getByText('“Mine” cannot be used: The script was still running after 10 seconds').waitFor();
+  await button('Start').waitFor();
+  await expectTraffic(false);
+
+  // Links are heard last of all.
+  const site = await startSite((_request, response) => response.end(content));
+  onTestFinished(() => site.stop());
+  const url = `http://127.0.0.1:${site.port}/offered`;
+  await pressOnPhone('link', `lumvane://install-config?url=${encodeURIComponent(url)}`);
+  await page.getByText(url).waitFor();
+  await button('Confirm').click();
+  await expect.poll(() => readdir(appPath.profiles)).toHaveLength(2);
+});
+
+test('nothing is downloaded before the terms are accepted; then a profile that is due is refreshed', async () => {
+  let downloads = 0;
+  const site = await startSite((_request, response) => response.end(`${content} # ${++downloads}`));
+  onTestFinished(() => site.stop());
+  const url = `http://127.0.0.1:${site.port}/`;
+  const { id } = await openApp({ disclaimerAccepted: false }, { url, autoUpdate: true });
+  await button('Exit').click();
+  await page.getByRole('link', { name: 'Open Lumvane' }).click();
+  await button('Agree').click();
+  await expect.poll(() => readFile(appPath.profile(id), 'utf8')).toBe(`${content} # 1`);
+});
+
+test('a setting that is changed right before a reload is kept', async () => {
+  await openApp();
+  await page.setViewportSize({ width: 1000, height: 800 });
+  await button('Show labels').click();
+  await page.reload();
+  await expect.poll(() => readFile(preferencesFile(), 'utf8')).toContain('\\"showLabel\\":true');
+});
+
+test('settings that cannot be read give the error screen, whose details can be copied', async () => {
+  await writeFile(preferencesFile(), JSON.stringify({ version: 1, config: '{"overrideDns":5}' }));
+  page = await openPage(host.address);
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await button('Copy Details').click();
+  await page.getByText('Error details copied to clipboard').waitFor();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(
+    /^=== ERROR ===\nLocal data is damaged\. A reset is required to fix this issue\.\n\n=== STACK TRACE ===\n./,
+  );
+});
+
+test('a damaged store of settings is cleared on request, and the app ends', async () => {
+  await writeFile(preferencesFile(), '{ half');
+  page = await openPage(host.address);
+  await page.getByText('The cache is corrupt').waitFor();
+  await button('Confirm').click();
+  await page.getByRole('link', { name: 'Open Lumvane' }).click();
+  await button('Agree').waitFor();
+});
+
+test('what a page opened beside the rail outlasts a turn of the phone; back closes it, then leaves the app', async () => {
+  await openApp();
+  await page.setViewportSize({ width: 1000, height: 400 });
+  await page.getByRole('navigation').getByRole('button', { name: 'Tools' }).click();
+  await button(/^Theme/).click();
+  await page.getByText('Theme mode').waitFor();
+  await page.setViewportSize({ width: 400, height: 1000 });
+  await button('Show labels').waitFor({ state: 'detached' });
+  expect(await page.getByText('Theme mode').isVisible()).toBe(true);
+  await page.goBack();
+  await page.getByText('Theme mode').waitFor({ state: 'detached' });
+  await page.goBack();
+  await page.waitForFunction(() => document.visibilityState === 'hidden');
+});

@@ -1,0 +1,45 @@
+/** Turns the core's listener and the phone's VPN on and off, always the listener first. */
+import { atom } from 'jotai';
+import type { Access } from '../../common/atoms.ts';
+import { serialQueue } from '../../common/queue.ts';
+import { coreController } from '../../core/core-controller.ts';
+import { service } from '../../core/service.ts';
+import { currentAppLocalizations } from '../../l10n/localizations.ts';
+import { CheckIpNum, isListeningProvider, suspendProvider } from '../../providers/running.ts';
+import { connectCore, disconnectCore } from './connect-core.ts';
+
+/** A start waits for the stops before it. A stop waits for no start, since that may hang: it only calls it off. */
+const stopsProvider = atom(() => serialQueue());
+
+/** On an excluded Wi-Fi it stays or goes off. Fails when traffic cannot flow, and when the wish is called off. */
+export async function startVpn(access: Access, wish: AbortSignal): Promise<void> {
+  const { get, set } = access;
+  await get(stopsProvider)(() => {});
+  for (const step of [coreController.startListener, service.startVpn]) {
+    wish.throwIfAborted();
+    if (get(suspendProvider)) return stopVpn(access);
+    // The core has told why in an error line of its own.
+    if (!(await step())) throw new Error(currentAppLocalizations().startFailed);
+  }
+  wish.throwIfAborted();
+  set(isListeningProvider, service.isConnected);
+  set(CheckIpNum.add);
+}
+
+export function stopVpn(access: Access): Promise<void> {
+  const { get, set } = access;
+  set(isListeningProvider, false);
+  set(CheckIpNum.add);
+  return get(stopsProvider)(async () => {
+    // Right after a reload the VPN runs although the core is not connected yet.
+    if (!service.isConnected && !(await service.runningSince())) return;
+    await stopListener(access);
+    await service.stopVpn();
+  });
+}
+
+/** A core that does not confirm it is ended, which closes its port for certain. */
+async function stopListener(access: Access): Promise<void> {
+  if (!service.isConnected) await Promise.allSettled([connectCore(access)]);
+  if (!(await coreController.stopListener()) && service.isConnected) await disconnectCore(access);
+}

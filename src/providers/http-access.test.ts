@@ -1,0 +1,60 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { commonPrint } from '../common/app-log.ts';
+import { newStore } from '../common/atoms.ts';
+import { downloadFailure, httpProvider, userAgentText } from './http-access.ts';
+import { isListeningProvider, runTimeProvider } from './running.ts';
+import { patchBraskConfigProvider } from './settings.ts';
+
+const server = createServer(({ url = '', headers }, response) => {
+  if (url.startsWith('/cut')) response.writeHead(200).write('a', () => response.socket?.end());
+  else response.writeHead(url.startsWith('/gone') ? 404 : 200).end(headers['user-agent']);
+});
+
+let host: TestHost;
+let url: string;
+beforeAll(async () => {
+  host = await connectHost();
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(async () => {
+  server.close();
+  await host.stop();
+});
+
+test('requests go through the proxy only while its port takes them', () => {
+  const store = newStore();
+  const proxy = () => store.get(httpProvider).options.proxy;
+  store.set(runTimeProvider, 0);
+  expect(proxy()).toBeNull();
+  store.set(isListeningProvider, true);
+  expect(proxy()).toBe('http://127.0.0.1:7890');
+});
+
+test.each([
+  [null, userAgentText],
+  ['  ', userAgentText],
+  [' mine ', 'mine'],
+])('with the user agent %j in the settings, servers see %s', async (globalUa, seen) => {
+  const store = newStore();
+  store.set(patchBraskConfigProvider, (patch) => ({ ...patch, globalUa }));
+  expect(await store.get(httpProvider).text(url)).toBe(seen);
+});
+
+test.each([
+  ['{url}/gone/secret?token=secret', 'Network exception, please check your connection and try again'],
+  ['{url}/cut/a secret?token=secret', 'The connection to 127.0.0.1 broke off'],
+  ['http://ann:secret@127.0.0.1:1/secret', '127.0.0.1 cannot be reached'],
+  ['http://ann:secret/@no host/secret', 'Only http and https addresses can be fetched'],
+])('the failed download of %s is told in words, and logged without its secrets', async (address, words) => {
+  const lines: string[] = [];
+  onTestFinished(commonPrint.listen((line) => lines.push(line)));
+  const download = newStore().get(httpProvider).file(address.replace('{url}', url));
+  await expect(download.catch((error) => Promise.reject(downloadFailure(error)))).rejects.toThrow(words);
+  expect(lines).toEqual(expect.arrayContaining([expect.stringMatching(/^\[APP\] find .* proxy: false$/)]));
+  expect(lines.join('\n')).not.toContain('secret');
+});

@@ -1,0 +1,48 @@
+/** The user's colours and text size around all screens, the phone's bars to match, and the mark of a pre-release. */
+import { useAtomValue } from 'jotai';
+import { useMemo, type ReactNode } from 'react';
+import { isPre } from '../../common/build-info.ts';
+import { themeSettingProvider } from '../../providers/settings.ts';
+import { currentBrightnessProvider, textScaleProvider } from '../../providers/view.ts';
+import { schemeOf, type ColorScheme } from '../../theme/scheme.ts';
+import { Theme } from '../../theme/Theme.tsx';
+import css from './AppTheme.module.css';
+
+/** Stands for the phone's own accent colour, which a page is not told. */
+const accentColor = 0xffd8c0c3;
+
+export function AppTheme({ children }: { children: ReactNode }) {
+  const { primaryColor, schemeVariant, pureBlack } = useAtomValue(themeSettingProvider);
+  const isDark = useAtomValue(currentBrightnessProvider) === 'dark';
+  const textScale = useAtomValue(textScaleProvider);
+  const seed = primaryColor ?? accentColor;
+  const scheme = schemeOf(seed, schemeVariant, isDark);
+  const isBlack = isDark && pureBlack;
+  const overrides = useMemo(() => (isBlack ? blackSurfaces(scheme) : {}), [isBlack, scheme]);
+  return (
+    <Theme seed={seed} variant={schemeVariant} dark={isDark} textScale={textScale} overrides={overrides}>
+      {/* The phone paints its bars in this colour, and picks icons that stand out from it. */}
+      <meta name="theme-color" content={overrides.surface ?? scheme.surface} />
+      {children}
+      {isPre ? <span className={css.pre}>PRE</span> : null}
+    </Theme>
+  );
+}
+
+function blackSurfaces({ surfaceContainer }: ColorScheme): Partial<ColorScheme> {
+  return { surface: '#000000', surfaceContainer: darken(surfaceContainer, 0.05) };
+}
+
+/** Lowers the HSL lightness of a dark #rrggbb, whose channels then all shrink by one factor. */
+function darken(color: string, amount: number): string {
+  const channels = [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
+  const lightness = (Math.max(...channels) + Math.min(...channels)) / 2 / 255;
+  const factor = Math.max(0, 1 - amount / lightness);
+  return `#${channels
+    .map((value) =>
+      Math.round(value * factor)
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')}`;
+}
