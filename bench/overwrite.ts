@@ -1,4 +1,7 @@
-/** A profile of 5000 proxies and 20,000 rules under override, in the real page. */
+/**
+ * A profile of 5000 proxies and 20,000 rules under override, in the real page. The figures are on the safe side: the
+ * browser copies each message of the bridge for its driver, which is two thirds of the frame in which the profile arrives.
+ */
 import type { Page } from 'playwright-core';
 import { closeBrowser, openPage } from '../e2e/open-page.ts';
 import { median, type Figure } from './figure.ts';
@@ -35,6 +38,7 @@ async function waitUntilReady(page: Page): Promise<void> {
   await page.getByRole('navigation').getByRole('button', { name: 'Proxies' }).click();
   await page.getByText('Hong Kong 0').first().waitFor();
   await page.getByRole('navigation').getByRole('button', { name: 'Profiles' }).click();
+  await page.waitForTimeout(1000);
 }
 
 /** Each goes on where the last one ended. */
@@ -74,6 +78,14 @@ const steps: Record<string, (page: Page) => Promise<void>> = {
     await press(page, 'Save');
     await see(page, 'Hong Kong 4999');
   },
+  async 'with one of 5000 proxies added to a group'(page) {
+    for (const name of ['Back', 'Proxy group200', 'Group 0', 'Select proxies', 'Add'])
+      await press(page, name);
+    await page.locator('input[type=search]').focus();
+    await page.keyboard.type('Kong 4999');
+    for (const name of ['Kong 4999', 'Back', 'Back', 'Save']) await press(page, name);
+    await see(page, 'Group 0');
+  },
 };
 
 const see = (page: Page, name: string) => page.waitForFunction(findButton, name);
@@ -94,9 +106,8 @@ function findButton(name: string): HTMLElement | undefined {
   return [...buttons].find((button) => nameOf(button).includes(name) && button.checkVisibility());
 }
 
-/** The longest frame from the start of the step until half a second after its end. */
+/** The longest frame from the start of the step until the stored lists have had time to be read again. */
 async function longestFrame(page: Page, step: () => Promise<void>): Promise<number> {
-  await page.waitForTimeout(1000);
   await page.evaluate(() => {
     const watch = { longest: 0, last: performance.now() };
     const next = (now: number) => {
@@ -108,6 +119,6 @@ async function longestFrame(page: Page, step: () => Promise<void>): Promise<numb
     Object.assign(globalThis, { watch });
   });
   await step();
-  await page.waitForTimeout(500);
+  await page.waitForTimeout(1500);
   return page.evaluate(() => (globalThis as unknown as { watch: { longest: number } }).watch.longest);
 }

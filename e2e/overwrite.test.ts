@@ -64,6 +64,14 @@ const open = (name: string) => page.getByRole('navigation').getByRole('button', 
 const back = () => page.keyboard.press('Escape');
 const menuItem = (name: string) => page.getByRole('menuitem', { name }).click();
 
+const sheetClosed = () => page.getByRole('dialog').first().waitFor({ state: 'detached' });
+
+/** The list shows a change at once, but the sheet closes only when it is stored. */
+async function saveSheet() {
+  await button('Save').click();
+  await sheetClosed();
+}
+
 async function openOverride() {
   await open('Profiles');
   await button('Show menu').click();
@@ -79,6 +87,17 @@ async function restart() {
   await button(/^Start/).click();
 }
 
+/** Tabs to a button and presses keys on it. */
+async function press(name: string | RegExp, ...keys: string[]) {
+  const wanted = button(name).and(page.locator(':focus'));
+  await vi.waitFor(async () => {
+    if ((await wanted.count()) > 0) return;
+    await page.keyboard.press('Tab');
+    throw new Error(`Tab has not reached ${name}`);
+  });
+  for (const key of keys) await page.keyboard.press(key);
+}
+
 const visit = (name: string) => fetchBy('http', port, `http://${name}:${site!.port}/`);
 let visits = 0;
 /** Asks for a site until the request has left through the proxy. */
@@ -87,7 +106,7 @@ const leavesThrough = (proxy: TestServer, domain: string) =>
     const name = `visit${++visits}.${domain}`;
     expect(await visit(name)).toBe('200 hello');
     expect(proxy.asked).toContain(name);
-  }, 10_000);
+  });
 
 test('a rule added by hand changes where the next request goes', async () => {
   await leavesThrough(north!, 'news.test');
@@ -103,7 +122,7 @@ test('a rule added by hand changes where the next request goes', async () => {
   await button(/^Split strategy/).click();
   await button(/^South/).click();
   expect(await seriousFaults(page)).toEqual([]);
-  await button('Save').click();
+  await saveSheet();
   await button(/news\.test.*South/).waitFor();
   await back();
   await back();
@@ -123,14 +142,14 @@ test('a group made by hand can be picked from on the proxies page', async () => 
   await back();
   await back();
   expect(await seriousFaults(page)).toEqual([]);
-  await button('Save').click();
+  await saveSheet();
   await button(/^Mine/).waitFor();
   await back();
   await button('Rule 2').click();
   await button(/^MATCH/).click();
   await button(/^Split strategy/).click();
   await button(/^Mine/).last().click();
-  await button('Save').click();
+  await saveSheet();
   await button(/^MATCH.*Mine/).waitFor();
   await back();
   await back();
@@ -186,4 +205,39 @@ test('back to standard, everything is as it was', async () => {
     .first()
     .waitFor();
   await page.getByRole('tab', { name: 'Mine' }).waitFor({ state: 'detached' });
+});
+
+test('what the keyboard alone has added and moved is still there when the app is started again', async () => {
+  await openOverride();
+  await press('Custom', 'Enter');
+  await press('Rule 2', 'Enter');
+  await press(/^MATCH/, 'Alt+ArrowUp');
+  expect(await seriousFaults(page)).toEqual([]);
+  await back();
+  await press('Proxy group 2', 'Enter');
+  await press(/^Mine/, 'Alt+ArrowUp', 'Enter');
+  await press(/^Select proxies/, 'Enter');
+  await press('Remove North', 'Alt+ArrowDown');
+  expect(await seriousFaults(page)).toEqual([]);
+  await press('Add', 'Enter');
+  await press('Add DIRECT', 'Enter', 'Escape', 'Escape', 'Escape');
+  await press('Confirm', 'Enter');
+  await sheetClosed();
+
+  await page.close();
+  await host.kill();
+  host = await startHost({ folder: host.folder });
+  page = await openPage(host.address);
+  await openOverride();
+  const rows = () => page.locator('li:not([inert] *)').allInnerTexts();
+  const listed = (...names: string[]) =>
+    expect.poll(async () => (await rows()).map((text) => text.split('\n')[0])).toEqual(names);
+  await button('Rule 2').click();
+  await listed('MATCH', 'DOMAIN_SUFFIX');
+  await back();
+  await button('Proxy group 2').click();
+  await listed('Mine', 'Proxy');
+  await button(/^Mine/).click();
+  await button(/^Select proxies/).click();
+  await listed('South', 'North', 'DIRECT');
 });

@@ -18,8 +18,10 @@ interface TextRowProps {
 }
 
 export function TextRow({ label, value, hint, inputMode, onChanged, onSubmitted }: TextRowProps) {
-  const submit = ({ key, nativeEvent }: KeyboardEvent) => {
-    if (key === 'Enter' && !nativeEvent.isComposing) onSubmitted?.();
+  const submit = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !onSubmitted) return;
+    event.preventDefault(); // or the same press would reach the message that a refusal opens
+    onSubmitted();
   };
   return (
     <DecorationListItem

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { scriptsActionProvider } from '../../actions/scripts-action.ts';
-import { fromRuleText } from '../../models/rule-line.ts';
+import { fromRuleText, ruleLine } from '../../models/rule-line.ts';
 import { profileProvider } from '../../providers/current-profile.ts';
 import {
   GlobalRules,
+  ProfileAddedRules,
   profileAddedRulesProvider,
   profileDisabledRuleIdsProvider,
 } from '../../providers/database/rules.ts';
@@ -44,6 +45,23 @@ test('rules are added to the profile on top, and global ones are switched off fo
   await expect.poll(disabledIds).toEqual([]);
 });
 
+test('an added rule is changed where it stands, and keeps a target that the dialog does not offer', async () => {
+  const { store, profileId } = phone;
+  for (const line of ['DOMAIN,CN,Proxy', 'DOMAIN,a.example,match'])
+    await store.set(ProfileAddedRules.putRule, profileId, fromRuleText(line));
+  await show();
+  await expect.element(button('Proxy is an invalid policy')).toBeVisible();
+  await expect.element(button(/^match is/)).not.toBeInTheDocument();
+  await button(/^DOMAIN CN/).click({ position: { x: 20, y: 20 } });
+  await button('DOMAIN').click();
+  await page.getByRole('radio', { name: 'GEOIP', exact: true }).click();
+  await button('No resolve IP').click();
+  await button('Confirm').click();
+  await expect
+    .poll(async () => (await profileAddedRulesProvider(profileId).query())?.map(ruleLine))
+    .toEqual(['DOMAIN,a.example,match', 'GEOIP,CN,Proxy,no-resolve']);
+});
+
 test('a script is chosen, given up by a second tap, and remembered by other kinds of override', async () => {
   const { store, profileId } = phone;
   const profile = () => store.get(profileProvider(profileId))!;
@@ -59,6 +77,10 @@ test('a script is chosen, given up by a second tap, and remembered by other kind
   await script.click();
   await expect.element(script).not.toBeChecked();
   expect(profile().scriptId).toBeNull();
+  await userEvent.keyboard(' ');
+  await expect.element(script).toBeChecked();
+  await userEvent.keyboard(' ');
+  await expect.element(script).not.toBeChecked();
 });
 
 test('quick fill asks, and takes both lists from the configuration', async () => {

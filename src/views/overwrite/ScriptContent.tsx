@@ -37,7 +37,7 @@ export function ScriptContent() {
             <CommonCard type="filled" radius={18}>
               <RadioItem
                 group={group}
-                title={label}
+                title={<span className={css.label}>{label}</span>}
                 isSelected={id === chosen}
                 onSelected={() => toggle(id)}
               />

@@ -11,9 +11,12 @@ const configuration = `
 proxies:
   - { name: North, type: http, server: 127.0.0.1, port: 1 }
   - { name: South, type: socks5, server: 127.0.0.1, port: 2 }
+proxy-providers: { Rented: { type: inline, payload: [{ name: East, type: direct }] } }
+rule-providers: { ads: { type: inline, behavior: domain, payload: [ads.example] } }
+sub-rules: { inner: ["MATCH,DIRECT"] }
 proxy-groups:
   - { name: Proxy, type: select, proxies: [North, South] }
-  - { name: Auto, type: fallback, proxies: [North], url: "http://a.example", interval: 30 }
+  - { name: Auto, type: fallback, proxies: [North], url: "http://a.example", interval: 30, expected-status: 204 }
 rules: ["DOMAIN,a.example,Proxy", "GEOIP,CN,DIRECT", "MATCH,Auto"]
 `;
 

@@ -25,7 +25,7 @@ export function useEditedItem<T extends object>(
   const [item, setItem] = useState(original);
   const latest = useRef(original);
   const pending = useRef(new Set<() => void>());
-  const isSaving = useRef(false);
+  const saving = useRef<Promise<boolean> | null>(null);
   const isOpen = useRef(false);
   useEffect(() => {
     isOpen.current = true;
@@ -45,12 +45,9 @@ export function useEditedItem<T extends object>(
     return latest.current;
   };
   /** A second tap must not store a new item twice. */
-  const save = async () => {
-    if (isSaving.current) return false;
-    isSaving.current = true;
-    return store(current()).finally(() => (isSaving.current = false));
-  };
+  const save = () => (saving.current ??= store(current()).finally(() => (saving.current = null)));
   const mayLeave = async () => {
+    if (saving.current) return saving.current;
     if (equal(current(), original)) return true;
     const wantsToSave = await showMessage(texts.dataChangedSave);
     if (!isOpen.current) return false;

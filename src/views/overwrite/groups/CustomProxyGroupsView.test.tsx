@@ -35,10 +35,15 @@ test('a group needs a name of its own; emptied numbers are none', async () => {
     ['Mine', 'Proxy group name is duplicate'],
   ] as const) {
     await name.fill(text);
-    await button('Save').click();
+    await userEvent.keyboard('{Enter}');
     await expect.element(page.getByText(problem)).toBeVisible();
     await button('Confirm').click();
   }
+  await name.fill('Oth');
+  // This Enter only ends the composition of a word.
+  name
+    .element()
+    .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }));
   await name.fill('Other');
   await userEvent.keyboard('{Enter}');
   await expect.element(button(/^Other/)).toBeVisible();
@@ -60,19 +65,51 @@ test('a group needs a name of its own; emptied numbers are none', async () => {
 test('members that are added, removed and moved in haste are all saved', async () => {
   const { navigator } = await show({ proxies: ['Gone', 'North', 'DIRECT'] });
   await button(/^Mine/).click();
+  await expect.element(button('Save')).toBeVisible();
+  const save = button('Save').element() as HTMLElement;
   await button(/^Select proxies/).click();
   await expect.element(button('Gone is an invalid proxy')).toBeVisible();
-  await button('Remove North').click();
   button('Remove Gone').element().focus();
-  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  await userEvent.keyboard('{Alt>}{ArrowDown}{ArrowDown}{/Alt}');
+  await button('Remove North').click();
   await sheet.getByRole('button', { name: 'Add', exact: true }).click();
   await button('Add South').click();
-  await button('Add REJECT').click();
+  // All in one turn, so that no quiet time passes however busy the machine is.
+  (button('Add REJECT').element() as HTMLElement).click();
+  navigator.back();
+  navigator.back();
+  save.click();
+  await expect.element(sheet).not.toBeInTheDocument();
+  expect(await stored()).toMatchObject([{ proxies: ['DIRECT', 'Gone', 'South', 'REJECT'] }]);
+});
+
+test('providers are members of their own kind, and including all of them keeps the list', async () => {
+  const { navigator } = await show({ use: ['Gone'] });
+  await expect.element(button('Detected current proxy group is abnormal')).toBeVisible();
+  await button(/^Mine/).click();
+  await button(/^Select proxy providers/).click();
+  await expect.element(button('Gone is an invalid proxy provider')).toBeVisible();
+  await sheet.getByRole('switch', { name: 'Include all proxy providers', exact: true }).click();
+  await sheet.getByRole('button', { name: 'Add', exact: true }).click();
+  await button('Add Rented').click();
+  await expect.element(page.getByText('No data')).toBeVisible();
   navigator.back();
   navigator.back();
   await button('Save').click();
-  await expect.element(sheet).not.toBeInTheDocument();
-  expect(await stored()).toMatchObject([{ proxies: ['Gone', 'DIRECT', 'South', 'REJECT'] }]);
+  await expect
+    .poll(stored)
+    .toMatchObject([{ use: ['Gone', 'Rented'], includeAllProviders: true, proxies: null }]);
+});
+
+test('Tab leads on to a section of choices that begins below the screen', async () => {
+  await show({}, ...Array.from({ length: 8 }, (_, i) => ({ name: `Group ${i}` })));
+  await button(/^Mine/).click();
+  await button(/^Select proxies/).click();
+  await sheet.getByRole('button', { name: 'Add', exact: true }).click();
+  await expect.element(button('Add DIRECT')).toBeVisible();
+  const focused = () => document.activeElement?.ariaLabel;
+  for (let tabs = 0; tabs < 40 && focused() !== 'Add South'; tabs++) await userEvent.tab();
+  expect(focused()).toBe('Add South');
 });
 
 test('a group is deleted under the name that it is stored with', async () => {

@@ -11,10 +11,11 @@ import { customOverwriteDateProvider } from '../../../providers/overwrite.ts';
 import { CommonCard } from '../../../widgets/card/CommonCard.tsx';
 import { InfoHeader, InfoMessageButton } from '../../../widgets/card/InfoHeader.tsx';
 import { Button, IconButton } from '../../../widgets/control/Button.tsx';
+import { Switch } from '../../../widgets/control/Switch.tsx';
 import { Icon } from '../../../widgets/Icon.tsx';
 import { DecorationListItem } from '../../../widgets/list/DecorationListItem.tsx';
 import { ExternalDismissible } from '../../../widgets/list/ExternalDismissible.tsx';
-import { SwitchItem } from '../../../widgets/list/ListItem.tsx';
+import { ListItem } from '../../../widgets/list/ListItem.tsx';
 import { ReorderList } from '../../../widgets/list/ReorderList.tsx';
 import { AdaptiveSheetScaffold } from '../../../widgets/page/AdaptiveSheetScaffold.tsx';
 import { NullStatus } from '../../../widgets/status/NullStatus.tsx';
@@ -90,17 +91,20 @@ function IncludeAll({ kind }: { kind: MemberKind }) {
   const { includeAll, includeAllTip } = kind.textsOf(texts);
   const { group, change } = useMembers(kind);
   const explain = () => void showMessage(includeAllTip, { title: texts.tip, cancelable: false });
+  const isOn = group[kind.includesAll] ?? false;
+  const toggle = () => change(() => ({ [kind.includesAll]: !isOn }));
+  // Not a `SwitchItem`: its label would belong to the first control in it, which here is the button.
   return (
     <CommonCard type="filled" radius={20}>
-      <SwitchItem
+      <ListItem
         title={
           <span className={css.explained}>
             {includeAll}
             <IconButton icon={infoIcon} label={texts.tip} isCompact onPressed={explain} />
           </span>
         }
-        value={group[kind.includesAll] ?? false}
-        onChanged={(isOn) => change(() => ({ [kind.includesAll]: isOn }))}
+        trailing={<Switch label={includeAll} value={isOn} onChanged={toggle} />}
+        onPressed={toggle}
       />
     </CommonCard>
   );

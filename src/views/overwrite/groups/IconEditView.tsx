@@ -33,7 +33,7 @@ export function IconEditView({ icon }: { icon: string }) {
           <CommonCard type="filled" radius={20}>
             <input
               className={css.input}
-              type="url"
+              inputMode="url"
               aria-label={texts.iconUrl}
               placeholder={texts.iconUrl}
               value={text}

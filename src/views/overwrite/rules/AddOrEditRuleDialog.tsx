@@ -82,7 +82,7 @@ function TargetField({ value, error, onChanged }: TargetFieldProps) {
   const { ruleTarget } = useAppLocalizations();
   return (
     <label className={css.target}>
-      <span>{ruleTarget}</span>
+      <span className={css.label}>{ruleTarget}</span>
       <select value={value} onChange={(event) => onChanged(event.currentTarget.value)}>
         {[...new Set([...targets, value])].map((target) => (
           <option key={target}>{target}</option>

@@ -42,6 +42,17 @@ test('a rule is checked, stored once however often it is saved, and changed wher
   await expect.poll(stored).toEqual(['DOMAIN,a.example,South', 'GEOIP,CN,DIRECT,no-resolve']);
 });
 
+test('back does not ask about changes that are just being saved', async () => {
+  const { navigator } = await show('DOMAIN,a.example,DIRECT');
+  await button(/^DOMAIN/).click();
+  await page.getByRole('textbox', { name: 'Content' }).fill('b.example');
+  (button('Save').element() as HTMLElement).click();
+  navigator.back();
+  await expect.poll(stored).toEqual(['DOMAIN,b.example,DIRECT']);
+  await expect.element(page.getByText(/do you want to save/)).not.toBeInTheDocument();
+  await expect.element(sheet).not.toBeInTheDocument();
+});
+
 test('a rule that matches everything follows its target', async () => {
   await show('MATCH,Proxy');
   await button(/^MATCH/).click();
@@ -50,6 +61,37 @@ test('a rule that matches everything follows its target', async () => {
   await button('Save').click();
   await expect.poll(stored).toEqual(['MATCH,DIRECT']);
   expect(await storedRules()).toMatchObject([{ content: 'DIRECT' }]);
+});
+
+test.each([
+  ['RULE_SET', 'Rule set', 'ads', 'RULE-SET,ads,DIRECT'],
+  ['SUB_RULE', 'Sub rule', 'inner', 'SUB-RULE,(NETWORK,tcp),inner'],
+])('a %s rule takes its name from the configuration', async (type, row, name, line) => {
+  await show('NOT,(NETWORK,tcp),DIRECT');
+  await button(/^NOT/).click();
+  await button(/^Proxy type/).click();
+  await expect.element(button(/^DOMAIN Match/)).toBeVisible();
+  button(/^DOMAIN Match/)
+    .element()
+    .closest('ul')!
+    .scrollIntoView(false);
+  await button(new RegExp(`^${type}`)).click();
+  await button(new RegExp(`^${row}`)).click();
+  await button(name).click();
+  await button('Save').click();
+  await expect.poll(stored).toEqual([line]);
+});
+
+test('a rule is deleted from its sheet, and back leaves the page even while rules are selected', async () => {
+  const { navigator, closed } = await show('DOMAIN,a.example,DIRECT', 'GEOIP,CN,DIRECT');
+  await button(/^DOMAIN/).click();
+  await button('Delete').click();
+  await button('Confirm').click();
+  await expect.element(sheet).not.toBeInTheDocument();
+  await expect.poll(stored).toEqual(['GEOIP,CN,DIRECT']);
+  await page.getByRole('checkbox').click();
+  navigator.back();
+  await closed;
 });
 
 test('leaving asks only when something has changed, and a tap beside the sheet leaves its pages too', async () => {
@@ -67,6 +109,9 @@ test('leaving asks only when something has changed, and a tap beside the sheet l
   await edit('b.example');
   navigator.back();
   await button('Cancel').click();
+  await expect.element(sheet).not.toBeInTheDocument();
+  await edit('b.example');
+  await button('Close').click();
   await expect.element(sheet).not.toBeInTheDocument();
   expect(await stored()).toEqual(['DOMAIN,a.example,DIRECT']);
 

@@ -27,7 +27,8 @@ export function CustomRulesView({ profileId }: { profileId: bigint }) {
   const showEditSheet = useShowEditSheet(profileId);
   const [text, setText] = useState('');
   const rules = useMemo(() => withText(all ?? [], text), [all, text]);
-  const selection = useSelection(useMemo(() => rules.map(({ id }) => id), [rules]));
+  const ids = useMemo(() => rules.map(({ id }) => id), [rules]);
+  const selection = useSelection(ids, { isClearedByBack: false });
 
   const edit = (rule: Rule) =>
     showEditSheet({
@@ -46,7 +47,7 @@ export function CustomRulesView({ profileId }: { profileId: bigint }) {
         <RuleListActions
           selection={selection}
           onAdd={() => edit(newRule)}
-          onDelete={(ids) => void deleteRules(profileId, ids)}
+          onDelete={(selected) => void deleteRules(profileId, selected)}
         />
       }
     >

@@ -31,7 +31,6 @@ export function RuleItem({ rule, isSelected, isSelecting, onSelected, onEdit, ..
   const kind = kindOfTarget(rule, check);
   const { ruleAction } = rule;
   const target = ruleAction === 'SUB_RULE' ? rule.subRule : rule.ruleTarget;
-  const content = (ruleAction === 'RULE_SET' ? rule.ruleProvider : rule.content) ?? '';
   return (
     <SelectedDecorationListItem
       isSelected={isSelected}
@@ -44,7 +43,7 @@ export function RuleItem({ rule, isSelected, isSelecting, onSelected, onEdit, ..
           <span className={css.texts}>
             <span className={css.type}>{ruleAction}</span>
             <span className={css.content}>
-              <TooltipText>{content}</TooltipText>
+              <TooltipText>{contentOf(rule) ?? ''}</TooltipText>
             </span>
           </span>
           {kind === 'invalid' && <ProblemButton rule={rule} />}
@@ -57,6 +56,12 @@ export function RuleItem({ rule, isSelected, isSelecting, onSelected, onEdit, ..
       }
     />
   );
+}
+
+function contentOf({ ruleAction, ruleProvider, ruleTarget, content }: Rule): string | null {
+  if (ruleAction === 'RULE_SET') return ruleProvider;
+  // Its stored content does not follow a group to a new name.
+  return ruleAction === 'MATCH' ? ruleTarget : content;
 }
 
 type TargetKind = 'direct' | 'reject' | 'named' | 'invalid';
