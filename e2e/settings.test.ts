@@ -1,228 +1,192 @@
-/** A backup of one phone, restored on an empty one; and every settings page, read by a machine. */
-import { readdir, readFile } from 'node:fs/promises';
+/** The settings in the real page: their effect on running traffic and on the look, and whether all can use them. */
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { strFromU8, unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge, useHost } from '../bridge/client.ts';
-import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../host/core/test-core.ts';
+import { fetchBy, freePort, startSite } from '../host/core/test-core.ts';
 import { appPath } from '../src/common/app-path.ts';
-import { restoreAll, setProfileCustomData } from '../src/database/bulk-writes.ts';
-import { profilesDao } from '../src/database/profiles-dao.ts';
-import { proxyGroupsDao } from '../src/database/proxy-groups-dao.ts';
-import { rulesDao } from '../src/database/rules-dao.ts';
-import { scriptsDao } from '../src/database/scripts-dao.ts';
+import { restoreAll } from '../src/database/bulk-writes.ts';
+import { loadAppLocalizations, type AppLocalizations } from '../src/l10n/localizations.ts';
 import { PatchBraskConfig } from '../src/models/core-settings.ts';
 import { ProfileRuleLink, Script } from '../src/models/overwrite.ts';
-import { ProxyGroup } from '../src/models/profile-config.ts';
 import { Profile } from '../src/models/profile.ts';
 import { fromRuleText } from '../src/models/rule-line.ts';
-import { AppSettingProps, Config, DAVProps, VpnProps } from '../src/models/settings.ts';
+import { AppSettingProps, Config, DAVProps, defaultTheme, TextScale } from '../src/models/settings.ts';
 import { MigrationData } from '../src/models/task-data.ts';
 import { preferences } from '../src/native/preferences.ts';
-import { DavServer } from './dav-server.ts';
 import { closeBrowser, openPage } from './open-page.ts';
 import { seriousFaults } from './serious-faults.ts';
 import { socketFrom, startHost, type TestHost } from './start-host.ts';
 
-const account = { user: 'ann', password: 'lamp and key' };
-const dav = new DavServer(account);
-let uri: string;
-let port: number;
-let [site, north]: TestServer[] = [];
-
-const hosts: TestHost[] = [];
-async function newHost(): Promise<TestHost> {
-  const host = await startHost();
-  hosts.push(host);
-  return host;
-}
-
-beforeAll(async () => {
-  uri = await dav.start();
-  port = await freePort();
-  site = await startSite((_request, response) => response.end('hello'));
-  north = await startSocks5();
-});
+let host: TestHost;
+let page: Page;
 afterEach(async () => {
-  await Promise.all(hosts.splice(0).map((host) => host.stop()));
+  await page.close();
+  await host.stop();
 });
-afterAll(async () => {
-  await closeBrowser();
-  for (const server of [site, north, dav]) server?.stop();
-});
+afterAll(closeBrowser);
 
-/** Works on a phone's data as its page would. */
-async function onPhone<T>(host: TestHost, work: () => Promise<T>): Promise<T> {
+/** A phone with a profile that sends everything directly, a rule and a script. */
+async function startPhone(settings: Partial<Config>, app: Partial<AppSettingProps> = {}): Promise<void> {
+  host = await startHost();
   const disconnect = useHost(host, socketFrom(host.address));
-  return work().finally(disconnect);
-}
-
-const [home, work, script] = [300000000000000001n, 300000000000000002n, 300000000000000003n];
-const day = 86_400e6;
-
-/** Traffic of the chosen profile goes through a proxy that only its own groups and rules name. */
-async function fillPhone(): Promise<void> {
   const data = MigrationData({
-    profiles: [
-      Profile({ id: home, label: 'Home', autoUpdateDuration: day, overwriteType: 'custom' }),
-      Profile({
-        id: work,
-        label: 'Work',
-        autoUpdateDuration: day,
-        overwriteType: 'script',
-        scriptId: script,
-      }),
-    ],
-    scripts: [Script({ id: script, label: 'Mine', lastUpdateTime: { us: 1_700_000_000e6, utc: false } })],
-    rules: [fromRuleText('DOMAIN,ads.example,REJECT', 11n)],
-    links: [ProfileRuleLink({ ruleId: 11n })],
+    profiles: [Profile({ id: 1n, label: 'Home', autoUpdateDuration: 0 })],
+    scripts: [Script({ id: 2n, label: 'Mine', lastUpdateTime: { us: 0, utc: false } })],
+    rules: [fromRuleText('DOMAIN,ads.example,REJECT', 3n)],
+    links: [ProfileRuleLink({ ruleId: 3n })],
   });
   await restoreAll(data, { isOverride: true });
-  const groups = [ProxyGroup({ name: 'Mine', type: 'Selector', proxies: ['North'] })];
-  await setProfileCustomData(home, groups, [fromRuleText('MATCH,Mine')]);
-  const proxy = `{ name: North, type: socks5, server: 127.0.0.1, port: ${north!.port} }`;
-  await bridge.call('file.write', appPath.profile(home), `proxies: [${proxy}]`);
-  await bridge.call('file.write', appPath.profile(work), 'proxies: []');
-  await bridge.call('file.write', appPath.script(script), 'const main = (config) => config;');
-  await preferences.saveConfig(
-    Config({
-      currentProfileId: home,
-      appSettingProps: AppSettingProps({ disclaimerAccepted: true, openLogs: true }),
-      vpnProps: VpnProps({ ipv6: true }),
-      patchBraskConfig: PatchBraskConfig({ mixedPort: port }),
-      davProps: DAVProps({ uri, ...account }),
-    }),
-  );
+  await bridge.call('file.write', appPath.profile(1n), 'rules: ["MATCH,DIRECT"]');
+  const appSettingProps = AppSettingProps({ disclaimerAccepted: true, ...app });
+  await preferences.saveConfig(Config({ currentProfileId: 1n, appSettingProps, ...settings }));
+  disconnect();
 }
 
-const readPhone = async () => ({
-  profiles: await profilesDao.all(),
-  scripts: await scriptsDao.all(),
-  rules: await rulesDao.allRules(),
-  // In their order, whose keys are made anew.
-  links: (await rulesDao.allLinks()).map((link) => ({ ...link, order: null })),
-  groups: await proxyGroupsDao.all(),
-  files: await Promise.all(
-    [appPath.profile(home), appPath.profile(work), appPath.script(script)].map((path) =>
-      bridge.call('file.readText', path),
-    ),
-  ),
-  settings: await preferences.getConfigMap(),
+/** Of the page on top, the first whose name begins so. */
+const control = (name: string, role: 'button' | 'switch' | 'menuitem' | 'radio' = 'button') =>
+  page
+    .getByRole(role, { name: new RegExp(`^${name}`) })
+    .and(page.locator(':not([inert] *)'))
+    .first();
+const fill = (name: string, text: string) => page.getByRole('textbox', { name, exact: true }).fill(text);
+async function tap(...names: string[]): Promise<void> {
+  for (const name of names) await control(name).click();
+}
+
+test('a new port carries traffic at once, and a host name after the phone has been restarted', async () => {
+  const site = await startSite((_request, response) => response.end('hello'));
+  onTestFinished(() => site.stop());
+  const visit = (port: number, name: string) => fetchBy('http', port, `http://${name}:${site.port}/`);
+  const first = await freePort();
+  await startPhone({ patchBraskConfig: PatchBraskConfig({ mixedPort: first }) });
+  page = await openPage(host.address);
+  await tap('Start');
+  await vi.waitFor(async () => expect(await visit(first, '127.0.0.1')).toBe('200 hello'));
+
+  const second = await freePort();
+  await tap('Tools', 'Basic configuration', 'Port');
+  await fill('Mixed Port', String(second));
+  await tap('Submit');
+  await vi.waitFor(async () => expect(await visit(second, '127.0.0.1')).toBe('200 hello'));
+  await expect(visit(first, '127.0.0.1')).rejects.toThrow('fetch failed');
+
+  await tap('Hosts', 'Add');
+  await fill('Key', 'nas.test');
+  await fill('Value', '127.0.0.1');
+  await tap('Confirm', 'Back', 'Back', 'Application');
+  await control('AutoRun', 'switch').click();
+  const saved = () => readFile(join(host.folder, 'home/shared_preferences.json'), 'utf8');
+  await expect.poll(saved).toMatch(/autoRun\W+true/);
+  await page.close();
+  await host.kill();
+  host = await startHost({ folder: host.folder });
+  page = await openPage(host.address);
+  await vi.waitFor(async () => expect(await visit(second, 'nas.test')).toBe('200 hello'));
 });
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
+test('the theme changes at once on its own page, on the pages below it and in dialogs', async () => {
+  await startPhone({});
+  page = await openPage(host.address);
+  await tap('Tools', 'Theme');
+  /** What a text has inherited. */
+  const look = (text: string) =>
+    page
+      .getByText(text, { exact: true })
+      .last()
+      .evaluate((element) => {
+        const style = getComputedStyle(element);
+        return ['--primary', '--surface', '--text-scale'].map((name) => style.getPropertyValue(name)).join();
+      });
+  const seen = [await look('Theme mode')];
+  for (const change of [
+    () => tap('#03A9F4'),
+    () => tap('Content').then(() => control('Monochrome', 'radio').click()),
+    () => page.emulateMedia({ colorScheme: 'dark' }),
+    () => control('Pure black', 'switch').click(),
+    () =>
+      control('Text Scaling', 'switch')
+        .click()
+        .then(() => page.getByRole('slider').press('End')),
+    () => tap('Light'),
+  ]) {
+    await change();
+    await expect.poll(() => look('Theme mode')).not.toBeOneOf(seen);
+    seen.push(await look('Theme mode'));
+    expect(await look('Basic configuration')).toBe(seen.at(-1));
+  }
+  await tap('Reset');
+  expect(await look('Make sure to reset')).toBe(seen.at(-1));
+});
 
-async function openTool(host: TestHost, name: string): Promise<Page> {
-  const page = await openPage(host.address);
-  const agree = button(page, 'Agree');
-  await agree.or(button(page, 'Start').first()).first().waitFor();
-  if (await agree.isVisible()) await agree.click();
-  await page.getByRole('navigation').getByRole('button', { name: 'Tools' }).click();
-  await button(page, name).click();
-  return page;
-}
-
-async function restore(page: Page, row: string): Promise<void> {
-  await button(page, row).click();
-  await button(page, 'Restore all data').click();
-}
-
-const roads: Record<
-  string,
-  { back: (page: Page) => Promise<void>; forth: (page: Page, from: TestHost) => Promise<void> }
-> = {
-  'in a file': {
-    back: (page) => button(page, 'Backup local data to local').click(),
-    async forth(page, { folder }) {
-      const [name = ''] = await readdir(join(folder, 'downloads'));
-      expect(name).toMatch(/^Lumvane_backup_\d{4}-\d\d-\d\d\.zip$/);
-      const archive = join(folder, 'downloads', name);
-      const contents = Object.values(unzipSync(await readFile(archive))).map((file) => strFromU8(file, true));
-      expect(contents.filter((text) => text.includes(account.password))).toEqual([]);
-      const chosen = page.waitForEvent('filechooser');
-      await restore(page, 'Restore data via file');
-      await (await chosen).setFiles(archive);
-    },
-  },
-  'on a WebDAV server': {
-    back: (page) => button(page, 'Backup local data to WebDAV').click(),
-    async forth(page) {
-      await button(page, 'Bind').click();
-      await page.getByRole('textbox', { name: 'Address' }).fill(uri);
-      await page.getByRole('textbox', { name: 'Account' }).fill(account.user);
-      await page.getByRole('textbox', { name: 'Password' }).fill(account.password);
-      await button(page, 'Save').click();
-      await page.getByRole('img', { name: 'Connected' }).waitFor();
-      await restore(page, 'Restore data via WebDAV');
-    },
-  },
-};
-
-test.each(Object.entries(roads))(
-  'a backup %s brings everything to an empty phone, which connects at once',
-  async (_name, { back, forth }) => {
-    const [old, fresh] = [await newHost(), await newHost()];
-    await onPhone(old, fillPhone);
-    const oldPage = await openTool(old, 'Backup and Restore');
-    await back(oldPage);
-    await oldPage.getByText('Backup success').waitFor();
-    await oldPage.close();
-
-    const page = await openTool(fresh, 'Backup and Restore');
-    await forth(page, old);
-    await page.getByText('Restore success').waitFor();
-    await button(page, 'Confirm').click();
-    await page.goBack();
-    await page.getByRole('navigation').getByRole('button', { name: 'Dashboard' }).click();
-    await button(page, 'Start').click();
-    const visit = () => fetchBy('http', port, `http://restored.test:${site!.port}/`);
-    await vi.waitFor(async () => expect(await visit()).toBe('200 hello'), 10_000);
-    expect(north!.asked).toContain('restored.test');
-    await page.close();
-    expect(await onPhone(fresh, readPhone)).toEqual(await onPhone(old, readPhone));
-  },
-  60_000,
-);
-
-/** Rows of the tools page, with the rows of the pages that they open. */
-const pages: [row: RegExp, rows: RegExp[]][] = [
-  [/^Resources/, []],
-  [/^Theme/, []],
-  [/^Backup/, []],
-  [/^AccessControl/, []],
-  [/^Basic configuration/, [/^Port/, /^Hosts/]],
-  [/^Advanced/, [/^Network/, /^On Demand/, /^DNS/, /^Added rules/, /^Script/]],
-  [/^Application/, []],
-  [/^Developer/, []],
-  [/^About/, []],
+/** What is tapped to open each page or dialog, with what can be opened from there. */
+type Way = [name: string, further?: Way[]];
+const ways = (texts: AppLocalizations): Way[] => [
+  [texts.resources, [[texts.edit]]],
+  [texts.language],
+  [texts.theme, [[texts.add]]],
+  [texts.backupAndRestore, [[texts.edit], [texts.restore]]],
+  [texts.accessControl],
+  [texts.basicConfig, [[texts.port], ['Hosts', [[texts.add]]]]],
+  [
+    texts.advancedConfig,
+    [[texts.network, [[texts.bypassDomain]]], [texts.onDemand], ['DNS'], [texts.addedRules], [texts.script]],
+  ],
+  [texts.application],
+  [texts.developerMode],
+  [texts.about],
 ];
 
-test.each([false, true])(
-  'the settings pages can be used by everybody (dark: %s)',
-  async (isDark) => {
-    const host = await newHost();
-    const setting = AppSettingProps({ disclaimerAccepted: true, developerMode: true });
-    await onPhone(host, () => preferences.saveConfig(Config({ appSettingProps: setting })));
-    const page = await openPage(host.address, { isDark });
-    await page.getByRole('navigation').getByRole('button', { name: 'Tools' }).click();
-    const faults: Record<string, string[]> = {};
-    const look = async (name: string) => {
-      const found = await seriousFaults(page);
-      if (found.length > 0) faults[name] = found;
-    };
-    await look('Tools');
-    for (const [row, rows] of pages) {
-      await button(page, row).first().click();
-      await look(String(row));
-      for (const inner of rows) {
-        await button(page, inner).last().click();
-        await look(`${row} ${inner}`);
-        await page.keyboard.press('Escape');
-      }
-      await page.keyboard.press('Escape');
+/** Texts that are wider than their box. Dots at the end and rows of cards that scroll sideways are meant. */
+const overflowing = () =>
+  page.locator('body *:not([inert], [inert] *)').evaluateAll((elements) =>
+    elements
+      .filter((element) => {
+        const { display, overflowX, textOverflow } = getComputedStyle(element);
+        const isMeant = textOverflow === 'ellipsis' || (display === 'flex' && overflowX === 'auto');
+        return !isMeant && element.clientWidth > 1 && element.scrollWidth > element.clientWidth + 4;
+      })
+      .flatMap(({ textContent }) => (textContent ? [`too wide: ${textContent.slice(0, 60)}`] : [])),
+  );
+
+test.for([
+  { locale: 'en', isDark: false },
+  // It has the longest words.
+  { locale: 'ru', isDark: true },
+])(
+  'every page fits at the largest text size and can be used by everybody ($locale, dark: $isDark)',
+  async ({ locale, isDark }) => {
+    await startPhone(
+      {
+        themeProps: { ...defaultTheme, textScale: TextScale({ enable: true, scale: 1.4 }) },
+        davProps: DAVProps({ uri: 'http://127.0.0.1:1/', user: 'ann' }),
+        excludeSSIDs: ['Office'],
+      },
+      { locale, developerMode: true },
+    );
+    page = await openPage(host.address, { isDark });
+    const texts = await loadAppLocalizations(locale);
+    const faults: string[] = [];
+    async function look(name: string): Promise<void> {
+      await page.waitForFunction(() => !document.querySelector(':not([inert] *)[role=progressbar]'));
+      const found = [...(await overflowing()), ...(await seriousFaults(page))];
+      faults.push(...found.map((fault) => `${name}: ${fault}`));
     }
-    expect(faults).toEqual({});
+    async function walk([name, further = []]: Way): Promise<void> {
+      await tap(name);
+      for (const way of further) {
+        await walk(way);
+        await page.keyboard.press('Escape');
+        await control(way[0]).waitFor();
+      }
+      // On the way back, when the page has surely been loaded.
+      await look(name);
+    }
+    await walk([texts.tools, ways(texts)]);
+    await tap(texts.accessControl, texts.showMenu);
+    await control(texts.settings, 'menuitem').click();
+    await look(texts.accessControlSettings);
+    expect(faults).toEqual([]);
   },
-  60_000,
 );

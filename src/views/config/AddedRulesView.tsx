@@ -10,6 +10,7 @@ import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { NullStatus } from '../../widgets/status/NullStatus.tsx';
 import { AddOrEditRuleDialog } from '../overwrite/rules/AddOrEditRuleDialog.tsx';
 import { RuleList, RuleListActions } from '../overwrite/rules/RuleList.tsx';
+import css from './AddedRulesView.module.css';
 
 export function AddedRulesView() {
   const texts = useAppLocalizations();
@@ -38,13 +39,15 @@ export function AddedRulesView() {
         <NullStatus label={texts.nullTip(texts.rule)} picture="rule" />
       ) : (
         <ListView>
-          <RuleList
-            allowMatchTarget
-            rules={rules ?? []}
-            selection={selection}
-            onEdit={(rule) => void edit(rule)}
-            onReorder={(from, to) => void reorder(from, to)}
-          />
+          <div className={css.rules}>
+            <RuleList
+              allowMatchTarget
+              rules={rules ?? []}
+              selection={selection}
+              onEdit={(rule) => void edit(rule)}
+              onReorder={(from, to) => void reorder(from, to)}
+            />
+          </div>
         </ListView>
       )}
     </CommonScaffold>

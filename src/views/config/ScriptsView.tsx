@@ -1,6 +1,7 @@
 /** The override scripts: add, edit, delete. */
 import { useAtomValue } from 'jotai';
 import { lazy, Suspense } from 'react';
+import { safeRun } from '../../actions/safe-run.ts';
 import { scriptsActionProvider } from '../../actions/scripts-action.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import type { Script } from '../../models/overwrite.ts';
@@ -14,19 +15,23 @@ import { SelectionActions, useSelection } from '../../widgets/list/selection.tsx
 import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { NullStatus } from '../../widgets/status/NullStatus.tsx';
 import { TooltipText } from '../../widgets/TooltipText.tsx';
+import css from './ScriptsView.module.css';
 
 const EditorPage = lazy(async () => ({ default: (await import('../editor/EditorPage.tsx')).EditorPage }));
 
 export function ScriptsView() {
   const texts = useAppLocalizations();
   const show = useShow();
+  const route = useRoute();
   const action = useAtomValue(scriptsActionProvider);
   const scripts = useAtomValue(scriptsProvider);
   const selection = useSelection(scripts?.map(({ id }) => id) ?? [], { isSingle: true });
   const selected = scripts?.find(({ id }) => selection.selected.has(id)) ?? null;
 
   const edit = async (script: Script | null) => {
-    const text = await action.read(script);
+    const text = await safeRun(() => action.read(script));
+    // While the file was read, the user may have left, or opened the editor with a second tap.
+    if (text === undefined || (route && route.navigator.top !== route)) return;
     await show({ surface: 'page', content: <ScriptEditor script={script} text={text} /> });
   };
   const remove = async () => {
@@ -48,15 +53,21 @@ export function ScriptsView() {
         <NullStatus label={texts.nullTip(texts.script)} picture="script" />
       ) : (
         <ListView>
-          {scripts?.map(({ id, label }) => (
-            <CommonSelectedListItem
-              key={String(id)}
-              title={<TooltipText lines={3}>{label}</TooltipText>}
-              isSelected={selection.selected.has(id)}
-              onSelected={() => selection.toggle(id)}
-              onPressed={() => selection.toggle(id)}
-            />
-          ))}
+          <div className={css.rows}>
+            {scripts?.map(({ id, label }) => (
+              <CommonSelectedListItem
+                key={String(id)}
+                title={
+                  <span className={css.label}>
+                    <TooltipText lines={3}>{label}</TooltipText>
+                  </span>
+                }
+                isSelected={selection.selected.has(id)}
+                onSelected={() => selection.toggle(id)}
+                onPressed={() => selection.toggle(id)}
+              />
+            ))}
+          </div>
         </ListView>
       )}
     </CommonScaffold>

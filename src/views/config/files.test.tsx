@@ -38,7 +38,10 @@ test('a script is written, named when it is saved, changed on leaving, and delet
   expect(await storedScripts()).toEqual([['Mine', 'first']]);
 
   await page.getByRole('button', { name: /^Mine/ }).click();
-  await button('Edit').click();
+  // Two taps before the text is read open one editor.
+  const edit = button('Edit').element() as HTMLElement;
+  edit.click();
+  edit.click();
   await editor.click();
   await userEvent.keyboard('{Control>}a{/Control}second');
   navigator.back();

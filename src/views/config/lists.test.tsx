@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { connectHost } from '../../component-host.ts';
 import { newStore } from '../../common/atoms.ts';
+import { app } from '../../native/app.ts';
+import { wifiSsidManager } from '../../native/wifi-ssid.ts';
 import { globalRulesProvider } from '../../providers/database/rules.ts';
 import { excludeSSIDsProvider } from '../../providers/settings.ts';
 import { showPage } from '../show-page.testing.tsx';
@@ -12,7 +14,10 @@ let host: Awaited<ReturnType<typeof connectHost>>;
 beforeEach(async () => {
   host = await connectHost();
 });
-afterEach(() => host.stop());
+afterEach(() => {
+  vi.restoreAllMocks();
+  return host.stop();
+});
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByRole('textbox', { name });
@@ -87,4 +92,16 @@ test('the location permission is asked for, and shown as given', async () => {
   await showPage(<OnDemandView />);
   await button('Tap to authorize').last().click();
   await expect.element(button('Authorized')).toBeVisible();
+});
+
+test('a permission that was refused for good, and the battery, lead to the settings of the phone', async () => {
+  const request = vi.spyOn(wifiSsidManager, 'requestPermission').mockResolvedValue('permanentlyDenied');
+  const appSettings = vi.spyOn(app, 'openAppSettings').mockResolvedValue(true);
+  const batterySettings = vi.spyOn(app, 'openBatteryOptimizationSettings').mockResolvedValue(true);
+  await showPage(<OnDemandView />);
+  await button('Tap to authorize').last().click();
+  await button('Go').click();
+  await button('Tap to authorize').last().click();
+  await button('Tap to authorize').first().click();
+  expect([request, appSettings, batterySettings].map(({ mock }) => mock.calls.length)).toEqual([1, 2, 1]);
 });

@@ -1,7 +1,7 @@
 /** The version, who made the app, a check for a newer one, and links. Five quick taps turn on developer mode. */
 import launchIcon from '@material-design-icons/svg/filled/launch.svg?raw';
 import { useAtomValue, useSetAtom, useStore } from 'jotai';
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { bridge } from '../../../bridge/client.ts';
 import { checkForUpdate, showUpdateDialog } from '../../actions/release.ts';
 import { safeRun } from '../../actions/safe-run.ts';
@@ -83,19 +83,12 @@ const pause = 1000;
 
 /** Calls `onEnough` after so many taps, each within a second of the one before. */
 function useQuickTaps(enough: number, onEnough: () => void) {
-  const taps = useRef({ count: 0, timer: 0 });
-  useEffect(() => {
-    const { current } = taps;
-    return () => clearTimeout(current.timer);
-  }, []);
+  const taps = useRef({ count: 0, time: 0 });
   return () => {
-    const { current } = taps;
-    clearTimeout(current.timer);
-    current.timer = window.setTimeout(() => (current.count = 0), pause);
-    current.count += 1;
-    if (current.count < enough) return;
-    current.count = 0;
-    onEnough();
+    const time = Date.now();
+    const count = time - taps.current.time > pause ? 1 : taps.current.count + 1;
+    taps.current = { count: count % enough, time };
+    if (count === enough) onEnough();
   };
 }
 

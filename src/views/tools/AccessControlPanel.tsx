@@ -41,7 +41,7 @@ export function AccessControlPanel() {
           textOf={(sort) => sorts[sort]}
           iconOf={(sort) => sortIcons[sort]}
         />
-        <section>
+        <section className={css.sources}>
           <ListHeader title={texts.source} />
           <div className={css.cards}>
             <SourceCard filter="isFilterSystemApp" text={texts.systemApp} />

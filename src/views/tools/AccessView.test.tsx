@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { connectHost } from '../../component-host.ts';
+import { app as phone } from '../../native/app.ts';
 import { vpnSettingProvider } from '../../providers/settings.ts';
 import { showPage } from '../show-page.testing.tsx';
 import { AccessView } from './AccessView.tsx';
@@ -9,7 +10,10 @@ let host: Awaited<ReturnType<typeof connectHost>>;
 beforeEach(async () => {
   host = await connectHost();
 });
-afterEach(() => host.stop());
+afterEach(() => {
+  vi.restoreAllMocks();
+  return host.stop();
+});
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const app = (name: string) => page.getByRole('checkbox', { name });
@@ -54,6 +58,11 @@ test('picks come from the phone and from the clipboard, and can be saved on the 
   await choose('Turn On');
   await choose('Action', 'Intelligent selection');
   await expect.element(app('Pay')).toBeChecked();
+  vi.spyOn(phone, 'getChinaPackageNames').mockRejectedValue(new Error('No list'));
+  await choose('Action', 'Intelligent selection');
+  await expect.element(page.getByText('No list')).toBeVisible();
+  await button('Confirm').click();
+  // The picks have outlived the failure.
   const write = vi.spyOn(window.navigator.clipboard, 'writeText').mockResolvedValue();
   await choose('Action', 'Export clipboard');
   expect(write).toHaveBeenCalledWith('org.example.pay\norg.example.video');

@@ -1,6 +1,6 @@
 /** Backs up and restores everything, in a file or on a WebDAV server. */
 import accountIcon from '@material-design-icons/svg/filled/account_box.svg?raw';
-import { useAtom, useAtomValue, useStore } from 'jotai';
+import { useAtom, useAtomValue, useSetAtom, useStore } from 'jotai';
 import { useEffect, useState } from 'react';
 import { archiveActionProvider } from '../../actions/backup/archive-action.ts';
 import { field } from '../../common/field.ts';
@@ -118,7 +118,7 @@ function StatusMark({ server: { uri, user, password } }: { server: DAVProps }) {
 
 function FileItem({ server }: { server: DAVProps }) {
   const texts = useAppLocalizations();
-  const [, setServer] = useAtom(davSettingProvider);
+  const setServer = useSetAtom(davSettingProvider);
   return (
     <InputItem
       title={texts.file}

@@ -1,6 +1,7 @@
 /** Tools for testing: messages, log lines, a core crash, clearing data, pruning files. */
 import { useStore } from 'jotai';
 import { crashCore } from '../../actions/crash-core.ts';
+import { safeRun } from '../../actions/safe-run.ts';
 import { storeActionProvider } from '../../actions/store-action.ts';
 import { isPre } from '../../common/build-info.ts';
 import { field } from '../../common/field.ts';
@@ -10,8 +11,8 @@ import { showMessage, showNotifier } from '../../navigation/messages.ts';
 import { Logs } from '../../providers/activity.ts';
 import { appSettingProvider } from '../../providers/settings.ts';
 import { CommonCard } from '../../widgets/card/CommonCard.tsx';
-import { DecorationListItem } from '../../widgets/list/DecorationListItem.tsx';
-import { InfoSection, ListView } from '../../widgets/list/Section.tsx';
+import { ListItem } from '../../widgets/list/ListItem.tsx';
+import { ListHeader, ListView } from '../../widgets/list/Section.tsx';
 import { SwitchSetting } from '../../widgets/list/setting-rows.tsx';
 import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import css from './DeveloperView.module.css';
@@ -25,7 +26,12 @@ export function DeveloperView() {
     if (await showMessage(texts.confirmForceCrashCore)) await crashCore();
   };
   const clear = async () => {
-    if (await showMessage(texts.confirmClearAllData)) await store.get(storeActionProvider).clearData();
+    if (!(await showMessage(texts.confirmClearAllData))) return;
+    // The user must not believe that all is gone when some of it stayed.
+    await safeRun(() => store.get(storeActionProvider).clearData(), {
+      title: texts.clearData,
+      silence: false,
+    });
   };
   const prune = () => store.get(storeActionProvider).shakingStore();
   return (
@@ -35,19 +41,25 @@ export function DeveloperView() {
           <CommonCard type="filled" radius={18}>
             <SwitchSetting field={field(appSettingProvider, 'developerMode')} title={texts.developerMode} />
           </CommonCard>
-          <InfoSection title={texts.options}>
-            <DecorationListItem
-              title={texts.messageTest}
-              onPressed={() => showNotifier(texts.messageTestTip)}
-            />
-            <DecorationListItem title={texts.logsTest} onPressed={addLogs} />
-            {isPre && <DecorationListItem title={texts.crashTest} onPressed={() => void crash()} />}
-            <DecorationListItem title={texts.clearData} onPressed={() => void clear()} />
-            <DecorationListItem title={texts.pruneCache} onPressed={() => void prune()} />
-          </InfoSection>
+          <ListHeader title={texts.options} />
+          <div className={css.tools}>
+            <Tool title={texts.messageTest} onPressed={() => showNotifier(texts.messageTestTip)} />
+            <Tool title={texts.logsTest} onPressed={addLogs} />
+            {isPre && <Tool title={texts.crashTest} onPressed={() => void crash()} />}
+            <Tool title={texts.clearData} onPressed={() => void clear()} />
+            <Tool title={texts.pruneCache} onPressed={() => void prune()} />
+          </div>
         </div>
       </ListView>
     </CommonScaffold>
+  );
+}
+
+function Tool(row: { title: string; onPressed: () => void }) {
+  return (
+    <CommonCard type="filled" radius={4}>
+      <ListItem {...row} />
+    </CommonCard>
   );
 }
 

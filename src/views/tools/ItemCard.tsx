@@ -12,7 +12,7 @@ interface ItemCardProps {
 export function ItemCard({ info, actions, children }: ItemCardProps) {
   return (
     <section>
-      <InfoHeader info={info} actions={actions} />
+      <InfoHeader info={info} actions={actions} isOverContent />
       <div className={css.content}>{children}</div>
     </section>
   );

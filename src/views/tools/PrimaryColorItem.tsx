@@ -4,7 +4,7 @@ import deleteIcon from '@material-design-icons/svg/filled/delete.svg?raw';
 import colorsIcon from '@material-design-icons/svg/filled/palette.svg?raw';
 import resetIcon from '@material-design-icons/svg/filled/replay.svg?raw';
 import { useAtom } from 'jotai';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import { equal } from '../../../values/equal.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { defaultTheme, SchemeVariant, type ThemeProps } from '../../models/settings.ts';
@@ -151,7 +151,7 @@ function ColorCell({ color, isSelected, onPressed, onLongPress, onDeleted }: Col
 }
 
 /** Square cells of at most 96 pixels, but never fewer than three in a row. */
-function ColorGrid({ children }: { children: React.ReactNode }) {
+function ColorGrid({ children }: { children: ReactNode }) {
   const grid = useRef<HTMLDivElement>(null);
   const [columns, setColumns] = useState(3);
   useLayoutEffect(() => {

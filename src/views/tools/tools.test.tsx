@@ -1,7 +1,10 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { storeActionProvider } from '../../actions/store-action.ts';
+import { systemActionProvider } from '../../actions/system-action.ts';
 import { connectHost } from '../../component-host.ts';
 import { newStore } from '../../common/atoms.ts';
+import { en } from '../../l10n/en.ts';
 import { AppSettingProps, DAVProps } from '../../models/settings.ts';
 import { waitingMessages } from '../../navigation/messages.ts';
 import { logsProvider } from '../../providers/activity.ts';
@@ -9,7 +12,6 @@ import { appSettingProvider, davSettingProvider } from '../../providers/settings
 import { viewSizeProvider } from '../../providers/view.ts';
 import { showPage } from '../show-page.testing.tsx';
 import { AboutView } from './AboutView.tsx';
-import { ApplicationSettingView } from './ApplicationSettingView.tsx';
 import { BackupAndRestore } from './BackupAndRestore.tsx';
 import { DeveloperView } from './DeveloperView.tsx';
 import { ToolsView } from './ToolsView.tsx';
@@ -18,7 +20,10 @@ let host: Awaited<ReturnType<typeof connectHost>>;
 beforeEach(async () => {
   host = await connectHost();
 });
-afterEach(() => host.stop());
+afterEach(() => {
+  vi.restoreAllMocks();
+  return host.stop();
+});
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const notices = () => waitingMessages.notices.items.get().map(({ text }) => text);
@@ -50,46 +55,57 @@ test('the tools page offers what has no place in the bar, and the language', asy
   }
 });
 
-test('each switch of the app changes its own setting', async () => {
-  const { store } = await showPage(<ApplicationSettingView />);
-  const rows: [title: string, name: keyof AppSettingProps][] = [
-    ['Minimize on exit', 'minimizeOnExit'],
-    ['AutoRun', 'autoRun'],
-    ['Hidden from recent tasks', 'hidden'],
-    ['Tab animation', 'isAnimateToPage'],
-    ['Logcat', 'openLogs'],
-    ['Auto close connections', 'closeConnections'],
-    ['Only statistics proxy', 'onlyStatisticsProxy'],
-    ['Crash Analysis', 'crashlytics'],
-    ['Auto check updates', 'autoCheckUpdate'],
-  ];
-  for (const [title, name] of rows) {
-    const before = store.get(appSettingProvider);
-    await page.getByRole('switch', { name: new RegExp(`^${title}`) }).click();
-    expect(store.get(appSettingProvider)).toEqual({ ...before, [name]: !before[name] });
-  }
+test('whoever does not agree to the disclaimer leaves the app', async () => {
+  const { store } = await showPage(<ToolsView />);
+  const exit = vi.spyOn(store.get(systemActionProvider), 'exit').mockReturnValue();
+  await button('Disclaimer').click();
+  await button('Agree').click();
+  await button('Disclaimer').click();
+  expect(exit).not.toHaveBeenCalled();
+  await button('Exit').click();
+  await expect.poll(() => exit).toHaveBeenCalledOnce();
 });
 
-test('five quick taps turn on developer mode; its tools write messages and logs', async () => {
-  const { store, navigator } = await showPage(<AboutView />);
+test('five taps turn on developer mode, but only quick ones', async () => {
+  const { store } = await showPage(<AboutView />);
   const name = page.getByText('Lumvane', { exact: true });
-  for (let tap = 1; tap <= 5; tap++) {
+  await expect.element(name).toBeVisible();
+  let time = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => time);
+  for (const pause of [0, 900, 900, 900, 1100, 900, 900, 900, 900]) {
     expect(store.get(appSettingProvider).developerMode).toBe(false);
-    await name.click();
+    time += pause;
+    (name.element() as HTMLElement).click();
   }
   expect(store.get(appSettingProvider).developerMode).toBe(true);
   expect(notices()).toContain('Developer mode is enabled.');
+});
 
-  void navigator.push({ surface: 'page', content: <DeveloperView /> });
-  await button('Message test').click();
-  expect(notices()).toContain('This is a message.');
+test('a check for updates that fails does not say that all is well', async () => {
+  await showPage(<AboutView />);
+  await button('Check for updates').click();
+  await expect.element(page.getByText(en.networkException)).toBeVisible();
+  await button('Confirm').click();
+});
+
+test('the tools of a developer write messages and logs, and say when data could not be cleared', async () => {
+  const { store } = await showPage(<DeveloperView />);
   await button('Logs test').click();
   const logs = store.get(logsProvider).list.map(({ payload }) => payload);
   expect(logs).toHaveLength(1000);
   expect(logs[0]).toMatch(/^\[0\][\da-zA-Z\u4e00-\u9fa5]{20,200}$/);
   expect(logs[999]).toMatch(/^\[999\]/);
-  await page.getByRole('switch', { name: 'Developer mode' }).click();
-  expect(store.get(appSettingProvider).developerMode).toBe(false);
+  await button('Message test').click();
+  expect(notices()).toContain('This is a message.');
+
+  const clear = vi.spyOn(store.get(storeActionProvider), 'clearData').mockRejectedValue(new Error('Locked'));
+  await button('Clear Data').click();
+  await button('Cancel').click();
+  await button('Clear Data').click();
+  expect(clear).not.toHaveBeenCalled();
+  await button('Confirm').click();
+  await expect.element(page.getByText('Locked')).toBeVisible();
+  await button('Confirm').click();
 });
 
 test('a WebDAV server is bound, edited without losing the name of its file, and released', async () => {

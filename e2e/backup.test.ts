@@ -1,0 +1,213 @@
+/** A backup of one phone, restored on an empty one. */
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { strFromU8, unzipSync } from 'fflate';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { bridge, useHost } from '../bridge/client.ts';
+import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../host/core/test-core.ts';
+import { appPath } from '../src/common/app-path.ts';
+import { restoreAll, setProfileCustomData } from '../src/database/bulk-writes.ts';
+import { profilesDao } from '../src/database/profiles-dao.ts';
+import { proxyGroupsDao } from '../src/database/proxy-groups-dao.ts';
+import { rulesDao } from '../src/database/rules-dao.ts';
+import { scriptsDao } from '../src/database/scripts-dao.ts';
+import { PatchBraskConfig } from '../src/models/core-settings.ts';
+import { ProfileRuleLink, Script } from '../src/models/overwrite.ts';
+import { ProxyGroup } from '../src/models/profile-config.ts';
+import { Profile } from '../src/models/profile.ts';
+import { fromRuleText } from '../src/models/rule-line.ts';
+import { AppSettingProps, Config, DAVProps, VpnProps } from '../src/models/settings.ts';
+import { MigrationData } from '../src/models/task-data.ts';
+import { preferences } from '../src/native/preferences.ts';
+import { DavServer } from './dav-server.ts';
+import { closeBrowser, openPage } from './open-page.ts';
+import { socketFrom, startHost, type TestHost } from './start-host.ts';
+
+const account = { user: 'ann', password: 'lamp and key' };
+const dav = new DavServer(account);
+let uri: string;
+let port: number;
+let [site, north]: TestServer[] = [];
+
+const hosts: TestHost[] = [];
+async function newHost(): Promise<TestHost> {
+  const host = await startHost();
+  hosts.push(host);
+  return host;
+}
+
+beforeAll(async () => {
+  uri = await dav.start();
+  port = await freePort();
+  site = await startSite((_request, response) => response.end('hello'));
+  north = await startSocks5();
+});
+afterEach(async () => {
+  await Promise.all(hosts.splice(0).map((host) => host.stop()));
+});
+afterAll(async () => {
+  await closeBrowser();
+  for (const server of [site, north, dav]) server?.stop();
+});
+
+/** Works on a phone's data as its page would. */
+async function onPhone<T>(host: TestHost, work: () => Promise<T>): Promise<T> {
+  const disconnect = useHost(host, socketFrom(host.address));
+  return work().finally(disconnect);
+}
+
+const [home, work, script] = [300000000000000001n, 300000000000000002n, 300000000000000003n];
+const day = 86_400e6;
+
+/** Traffic of the chosen profile goes through a proxy that only its own groups and rules name. */
+async function fillPhone(): Promise<void> {
+  const data = MigrationData({
+    profiles: [
+      Profile({ id: home, label: 'Home', autoUpdateDuration: day, overwriteType: 'custom' }),
+      Profile({
+        id: work,
+        label: 'Work',
+        autoUpdateDuration: day,
+        overwriteType: 'script',
+        scriptId: script,
+      }),
+    ],
+    scripts: [Script({ id: script, label: 'Mine', lastUpdateTime: { us: 1_700_000_000e6, utc: false } })],
+    rules: [fromRuleText('DOMAIN,ads.example,REJECT', 11n)],
+    links: [ProfileRuleLink({ ruleId: 11n })],
+  });
+  await restoreAll(data, { isOverride: true });
+  const groups = [ProxyGroup({ name: 'Mine', type: 'Selector', proxies: ['North'] })];
+  await setProfileCustomData(home, groups, [fromRuleText('MATCH,Mine')]);
+  const proxy = `{ name: North, type: socks5, server: 127.0.0.1, port: ${north!.port} }`;
+  await bridge.call('file.write', appPath.profile(home), `proxies: [${proxy}]`);
+  await bridge.call('file.write', appPath.profile(work), 'proxies: []');
+  await bridge.call('file.write', appPath.script(script), 'const main = (config) => config;');
+  await preferences.saveConfig(
+    Config({
+      currentProfileId: home,
+      appSettingProps: AppSettingProps({ disclaimerAccepted: true, openLogs: true }),
+      vpnProps: VpnProps({ ipv6: true }),
+      patchBraskConfig: PatchBraskConfig({ mixedPort: port }),
+      davProps: DAVProps({ uri, ...account }),
+    }),
+  );
+}
+
+const readPhone = async () => ({
+  profiles: await profilesDao.all(),
+  scripts: await scriptsDao.all(),
+  rules: await rulesDao.allRules(),
+  // In their order, whose keys are made anew.
+  links: (await rulesDao.allLinks()).map((link) => ({ ...link, order: null })),
+  groups: await proxyGroupsDao.all(),
+  files: await Promise.all(
+    [appPath.profile(home), appPath.profile(work), appPath.script(script)].map((path) =>
+      bridge.call('file.readText', path),
+    ),
+  ),
+  settings: await preferences.getConfigMap(),
+});
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
+
+async function openTool(host: TestHost, name: string): Promise<Page> {
+  const page = await openPage(host.address);
+  const agree = button(page, 'Agree');
+  await agree.or(button(page, 'Start').first()).first().waitFor();
+  if (await agree.isVisible()) await agree.click();
+  await page.getByRole('navigation').getByRole('button', { name: 'Tools' }).click();
+  await button(page, name).click();
+  return page;
+}
+
+async function restore(page: Page, row: string): Promise<void> {
+  await button(page, row).click();
+  await button(page, 'Restore all data').click();
+}
+
+interface Road {
+  /** The row that makes the backup. */
+  row: string;
+  archive: (from: TestHost) => Promise<Archive>;
+  bringBack: (page: Page, archive: Archive) => Promise<void>;
+}
+interface Archive {
+  name: string;
+  buffer: Buffer;
+}
+
+const roads: Record<string, Road> = {
+  'in a file': {
+    row: 'Backup local data to local',
+    async archive({ folder }) {
+      const [name = ''] = await readdir(join(folder, 'downloads'));
+      expect(name).toMatch(/^Lumvane_backup_\d{4}-\d\d-\d\d\.zip$/);
+      return { name, buffer: await readFile(join(folder, 'downloads', name)) };
+    },
+    async bringBack(page, archive) {
+      const chosen = page.waitForEvent('filechooser');
+      await restore(page, 'Restore data via file');
+      await (await chosen).setFiles({ ...archive, mimeType: 'application/zip' });
+      // The server is known now, but its password is not.
+      await page.getByRole('img', { name: 'Disconnected', includeHidden: true }).waitFor();
+    },
+  },
+  'on a WebDAV server with digest login': {
+    row: 'Backup local data to WebDAV',
+    archive: async () => ({ name: 'backup.zip', buffer: dav.files.get('/dav/Lumvane/backup.zip')! }),
+    async bringBack(page) {
+      await button(page, 'Bind').click();
+      await page.getByRole('textbox', { name: 'Address' }).fill(uri);
+      await page.getByRole('textbox', { name: 'Account' }).fill(account.user);
+      await page.getByRole('textbox', { name: 'Password' }).fill(account.password);
+      await button(page, 'Save').click();
+      await page.getByRole('img', { name: 'Connected', exact: true }).waitFor();
+      await restore(page, 'Restore data via WebDAV');
+    },
+  },
+};
+
+test.each(Object.entries(roads))(
+  'a backup %s brings everything to an empty phone, which connects at once',
+  async (_name, road) => {
+    const [old, fresh] = [await newHost(), await newHost()];
+    await onPhone(old, fillPhone);
+    const oldPage = await openTool(old, 'Backup and Restore');
+    await button(oldPage, road.row).click();
+    await oldPage.getByText('Backup success').waitFor();
+    await oldPage.close();
+    const archive = await road.archive(old);
+    const contents = Object.values(unzipSync(archive.buffer)).map((file) => strFromU8(file, true));
+    expect(contents.join()).toContain(uri);
+    expect(contents.filter((text) => text.includes(account.password))).toEqual([]);
+
+    const page = await openTool(fresh, 'Backup and Restore');
+    await road.bringBack(page, archive);
+    await page.getByText('Restore success').waitFor();
+    await button(page, 'Confirm').click();
+    await page.goBack();
+    await page.getByRole('navigation').getByRole('button', { name: 'Dashboard' }).click();
+    await button(page, 'Start').click();
+    const visit = () => fetchBy('http', port, `http://restored.test:${site!.port}/`);
+    await vi.waitFor(async () => expect(await visit()).toBe('200 hello'));
+    expect(north!.asked).toContain('restored.test');
+    await page.close();
+    expect(await onPhone(fresh, readPhone)).toEqual(await onPhone(old, readPhone));
+  },
+);
+
+test('a backup during which the phone is started again ends with a message', async () => {
+  const first = await newHost();
+  const page = await openTool(first, 'Backup and Restore');
+  // The worker has been given the first phone, and begins when that is gone.
+  await page.context().route('**/worker-*.js', async (route) => {
+    await first.kill();
+    hosts[hosts.indexOf(first)] = await startHost({ folder: first.folder, port: first.port });
+    await route.continue();
+  });
+  await button(page, 'Backup local data to local').click();
+  await page.getByText('The connection to the phone was lost').waitFor();
+  await page.close();
+});
