@@ -175,8 +175,6 @@ function readPart<T>(place: string, read: () => T): T {
   try {
     return read();
   } catch (error) {
-    const { message } = error as Error;
-    const key = error instanceof ReadError && error.path ? `${error.path}: ` : '';
-    throw new Error(`${place}: ${key}${message}`);
+    throw new Error(`${place}: ${error instanceof ReadError ? String(error) : (error as Error).message}`);
   }
 }

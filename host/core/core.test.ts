@@ -270,6 +270,14 @@ test('a rule whose target is missing is left out and told of, however silent the
   expect(core.told('log')).toContainEqual({ LogLevel: 'error', Payload });
 });
 
+test('a profile that JSON cannot hold is refused, and the core goes on', async () => {
+  await bridge.call('file.write', 'odd.yaml', 'odd: { $kind: Nothing }');
+  expect(await core.ask('getConfig', 'odd.yaml')).toBe('this configuration cannot be handed over');
+  await bridge.call('file.write', 'odd.yaml', 'endless: &list [*list]');
+  expect(await core.ask('getConfig', 'odd.yaml')).toEqual(expect.any(String));
+  expect(await core.ask('getIsInit')).toBe(true);
+});
+
 test('what is no action is refused, and the core goes on', async () => {
   for (const action of ['{', 'null', '{"method":5}'])
     await expect(core.service('invokeAction', action)).rejects.toMatchObject({ code: 'bad-argument' });

@@ -40,7 +40,13 @@ async function answer({ id, action }: ToThread): Promise<void> {
 async function run(request: CoreAction): Promise<string> {
   const action = Object.hasOwn(actions, request.method) ? actions[request.method] : undefined;
   const { data, code = 0 } = action ? await action(request.data) : { data: null, code: -1 };
-  return writeJson({ method: request.method, data, id: request.id, code });
+  const { method, id } = request;
+  try {
+    return writeJson({ method, data, id, code });
+  } catch {
+    // YAML can say what JSON cannot, such as a list that holds itself.
+    return writeJson({ method, data: 'this configuration cannot be handed over', id, code: -1 });
+  }
 }
 
 host.on('message', (message: ToThread) => void answer(message));

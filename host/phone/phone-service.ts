@@ -49,7 +49,7 @@ export function phoneService(phone: Phone): PhoneService {
     try {
       return await methods[method]?.(argument);
     } catch (error) {
-      if (error instanceof ReadError) throw new BridgeError('bad-argument', `${method}: ${error.message}`);
+      if (error instanceof ReadError) throw new BridgeError('bad-argument', `${method}: ${String(error)}`);
       throw error;
     }
   }
