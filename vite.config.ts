@@ -58,6 +58,7 @@ export default defineConfig({
             enabled: true,
             commands: { startHost: startHostFor, stopHost },
             headless: true,
+            connectTimeout: 300_000,
             screenshotFailures: false,
             provider: playwright({
               launchOptions: launchOptions(),

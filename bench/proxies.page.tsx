@@ -1,17 +1,28 @@
-/** What `proxies.ts` opens in the browser: the real screen over 5000 proxies. */
+/** What `proxies.ts` opens in the browser: the real screens over 5000 proxies, 1000 requests and 1000 log lines. */
 import { Provider } from 'jotai';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { now } from '../values/time.ts';
 import { proxiesActionProvider } from '../src/actions/proxies-action.ts';
 import { newStore } from '../src/common/atoms.ts';
 import { appLocalizationsProvider, loadAppLocalizations } from '../src/l10n/localizations.ts';
+import { Metadata, TrackerInfo } from '../src/models/connections.ts';
+import { Log } from '../src/models/log.ts';
 import { newProfile } from '../src/models/profile.ts';
 import { Delay, Group, Proxy } from '../src/models/proxies.ts';
 import { NavigatorView } from '../src/navigation/NavigatorView.tsx';
+import { Logs, Requests } from '../src/providers/activity.ts';
 import { Profiles } from '../src/providers/database/profiles.ts';
 import { groupsProvider } from '../src/providers/proxies.ts';
-import { appSettingProvider, currentProfileIdProvider } from '../src/providers/settings.ts';
+import {
+  appSettingProvider,
+  currentProfileIdProvider,
+  proxiesStyleSettingProvider,
+} from '../src/providers/settings.ts';
 import { viewSizeProvider } from '../src/providers/view.ts';
 import { Theme } from '../src/theme/Theme.tsx';
+import { LogsView } from '../src/views/activity/LogsView.tsx';
+import { RequestsView } from '../src/views/activity/RequestsView.tsx';
 import { ProxiesView } from '../src/views/proxies/ProxiesView.tsx';
 
 const store = newStore();
@@ -19,34 +30,67 @@ const all = Array.from({ length: 5000 }, (_, i) => Proxy({ name: `🇭🇰 Hong 
 store.set(appLocalizationsProvider, await loadAppLocalizations('en'));
 store.set(viewSizeProvider, { width: innerWidth, height: innerHeight });
 store.set(groupsProvider, [Group({ type: 'Selector', name: 'Proxy', hidden: false, all })]);
-const profile = newProfile({ label: 'Large' });
+const profile = { ...newProfile({ label: 'Large' }), unfoldSet: new Set(['Proxy']) };
 await store.set(Profiles.putProfile, profile);
 store.set(currentProfileIdProvider, profile.id);
 
-createRoot(document.getElementById('root')!).render(
-  <Provider store={store}>
-    <Theme>
-      <NavigatorView>
-        <ProxiesView />
-      </NavigatorView>
-    </Theme>
-  </Provider>,
-);
+for (let i = 0; i < 1000; i++) {
+  const metadata = Metadata({ network: 'tcp', host: `site${i}.test`, destinationPort: '443' });
+  const chains = [all[i]!.name, 'Proxy'];
+  store.set(
+    Requests.add,
+    TrackerInfo({ id: `${i}`, start: now(), metadata, chains, rule: 'MATCH', rulePayload: '' }),
+  );
+  store.set(Logs.add, Log({ payload: `[APP] ${i} ${'something happened '.repeat(1 + (i % 8))}` }));
+}
+
+const screens = { tab: ProxiesView, list: ProxiesView, requests: RequestsView, logs: LogsView };
+export type Screen = keyof typeof screens;
+const root = createRoot(document.getElementById('root')!);
+
+function show(screen: Screen) {
+  const View = screens[screen];
+  store.set(proxiesStyleSettingProvider, (style) => ({ ...style, type: screen === 'list' ? 'list' : 'tab' }));
+  flushSync(() =>
+    root.render(
+      <Provider store={store}>
+        <Theme>
+          <NavigatorView>
+            <View key={screen} />
+          </NavigatorView>
+        </Theme>
+      </Provider>,
+    ),
+  );
+}
 
 const nextFrame = () => new Promise<number>((drawn) => requestAnimationFrame(drawn));
 
+async function longList(): Promise<Element> {
+  const isLong = ({ scrollHeight, clientHeight }: Element) =>
+    scrollHeight > 10 * clientHeight && clientHeight > 0;
+  for (;;) {
+    await nextFrame();
+    const list = [...document.querySelectorAll('main *')].find(isLong);
+    if (list) return list;
+  }
+}
+
 /** Scrolls from top to bottom, faster than a finger does. Answers how long each frame took, in milliseconds. */
 async function scrollThrough(): Promise<number[]> {
-  const list = document.querySelector('[role=tabpanel]')!.firstElementChild!;
+  const list = await longList();
+  // As a user's scrolling does, it ends the following of the newest entry.
+  list.dispatchEvent(new WheelEvent('wheel'));
   const frames: number[] = [];
   let last = await nextFrame();
   for (let top = -1; top < list.scrollTop;) {
     top = list.scrollTop;
     list.scrollTop += 300;
-    const now = await nextFrame();
-    frames.push(now - last);
-    last = now;
+    const drawn = await nextFrame();
+    frames.push(drawn - last);
+    last = drawn;
   }
+  if (frames.length < 100) throw new Error('The list was not scrolled through');
   list.scrollTop = 0;
   await nextFrame();
   return frames;
@@ -63,6 +107,6 @@ async function showDelays(count: number, value: number): Promise<number> {
   return performance.now() - start;
 }
 
-const parts = { scrollThrough, showDelays };
+const parts = { show, scrollThrough, showDelays };
 export type Parts = typeof parts;
 Object.assign(globalThis, parts);

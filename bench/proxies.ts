@@ -1,49 +1,66 @@
-/** The proxies screen with 5000 proxies, in Chromium. */
+/** The screens of the proxies and of what went through them, with long lists, in Chromium. */
 import type { Page } from 'playwright-core';
 import { build, type Rollup } from 'vite';
 import { closeBrowser, newContext } from '../e2e/open-page.ts';
 import { startHost } from '../e2e/start-host.ts';
 import { median, type Figure } from './figure.ts';
-import type { Parts } from './proxies.page.tsx';
+import type { Parts, Screen } from './proxies.page.tsx';
 
-declare const { scrollThrough, showDelays }: Parts;
+declare const { show, scrollThrough, showDelays }: Parts;
+
+const lists: [screen: Screen, name: string][] = [
+  ['tab', '5000 proxy cards in a tab'],
+  ['list', '5000 proxy cards in the list'],
+  ['requests', '1000 requests'],
+  ['logs', '1000 log lines'],
+];
 
 export async function proxiesFigures(): Promise<Figure[]> {
   const host = await startHost();
   try {
-    const page = await openScreen(host.address);
-    const longFrames: number[] = [];
-    for (let run = 0; run < 3; run++) {
-      const frames = await page.evaluate(() => scrollThrough());
-      longFrames.push((100 * frames.filter((time) => time > 33.4).length) / frames.length);
-    }
-    const one: number[] = [];
-    const many: number[] = [];
-    for (let delay = 100; delay < 140; delay += 2) {
-      one.push(await page.evaluate((value) => showDelays(1, value), delay));
-      many.push(await page.evaluate((value) => showDelays(100, value), delay + 1));
-    }
-    return [
-      {
-        name: '5000 proxy cards scrolled through: percent of frames longer than 33 ms',
-        value: median(longFrames),
-        bound: 1,
-      },
-      {
-        name: '100 delays in one burst until the cards show them, against one',
-        value: median(many) / median(one),
-        bound: 5,
-      },
-    ];
+    const page = await openScreens(host.address);
+    const figures: Figure[] = [];
+    for (const [screen, name] of lists) figures.push(await scrollFigure(page, screen, name));
+    return [...figures, await burstFigure(page)];
   } finally {
     await closeBrowser();
     await host.stop();
   }
 }
 
-/** The host's page with only this screen in place of the app. */
-async function openScreen(address: string): Promise<Page> {
-  const { script, styles } = await buildScreen();
+async function scrollFigure(page: Page, screen: Screen, name: string): Promise<Figure> {
+  await page.evaluate((shown) => show(shown), screen);
+  const longFrames: number[] = [];
+  for (let run = 0; run < 3; run++) {
+    const frames = await page.evaluate(() => scrollThrough());
+    longFrames.push((100 * frames.filter((time) => time > 33.4).length) / frames.length);
+  }
+  return {
+    name: `${name} scrolled through: percent of frames longer than 33 ms`,
+    value: median(longFrames),
+    bound: 1,
+  };
+}
+
+async function burstFigure(page: Page): Promise<Figure> {
+  await page.evaluate(() => show('tab'));
+  await page.getByRole('button', { name: 'Hong Kong 0' }).waitFor();
+  const one: number[] = [];
+  const many: number[] = [];
+  for (let delay = 100; delay < 140; delay += 2) {
+    one.push(await page.evaluate((value) => showDelays(1, value), delay));
+    many.push(await page.evaluate((value) => showDelays(100, value), delay + 1));
+  }
+  return {
+    name: '100 delays in one burst until the cards show them, against one',
+    value: median(many) / median(one),
+    bound: 5,
+  };
+}
+
+/** The host's page with only these screens in place of the app. */
+async function openScreens(address: string): Promise<Page> {
+  const { script, styles } = await buildScreens();
   const page = await (await newContext()).newPage();
   await page.emulateMedia({ reducedMotion: 'no-preference' });
   await page.route('**/assets/*.js', (route) =>
@@ -51,11 +68,11 @@ async function openScreen(address: string): Promise<Page> {
   );
   await page.goto(address);
   await page.addStyleTag({ content: styles });
-  await page.getByRole('tab').waitFor();
+  await page.waitForFunction(() => 'scrollThrough' in globalThis);
   return page;
 }
 
-async function buildScreen() {
+async function buildScreens() {
   const { output } = (await build({
     configFile: false,
     logLevel: 'error',

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ScanPage } from './ScanPage.tsx';
 import { showPage } from './show-page.testing.tsx';
@@ -9,53 +9,70 @@ const address =
 const hello =
   '18n0f mzi9 wp5p wspp wpjx mxc1 18prz 1kw 18696 wgjx cd4e 171e4 91r5 4yx 18p7a mw5a wrde wsfc wr50 mz8c 18qhe';
 
-/** A camera that sees the code with its middle at `x`. */
+/** A camera that sees the code with its middle at `x`, until `sight` is changed. */
 function showToCamera(code: string, x = 240) {
+  const sight = { code, x };
   const canvas = document.createElement('canvas');
   [canvas.width, canvas.height] = [480, 960];
+  const timer = setInterval(() => draw(canvas, sight), 50);
+  onTestFinished(() => clearInterval(timer));
+  const tracks: MediaStreamTrack[] = [];
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async () => {
+    const stream = canvas.captureStream();
+    tracks.push(...stream.getTracks());
+    return stream;
+  });
+  return { sight, states: () => tracks.map(({ readyState }) => readyState) };
+}
+
+function draw(canvas: HTMLCanvasElement, { code, x }: { code: string; x: number }) {
   const context = canvas.getContext('2d')!;
   const rows = code.split(' ').map((row) => parseInt(row, 36));
   const square = 6;
   const start = x - (rows.length * square) / 2;
-  const draw = () => {
-    context.fillStyle = 'white';
-    context.fillRect(0, 0, canvas.width, canvas.height);
-    context.fillStyle = 'black';
-    for (const [y, row] of rows.entries())
-      for (let i = 0; i < rows.length; i++)
-        if (row & (1 << (rows.length - 1 - i)))
-          context.fillRect(start + i * square, 400 + y * square, square, square);
-  };
-  const stream = canvas.captureStream();
-  const timer = setInterval(draw, 50);
-  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
-  stops.push(() => clearInterval(timer));
-  return stream.getVideoTracks()[0]!;
+  context.fillStyle = 'white';
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.fillStyle = 'black';
+  for (const [y, row] of rows.entries())
+    for (let i = 0; i < rows.length; i++)
+      if (row & (1 << (rows.length - 1 - i)))
+        context.fillRect(start + i * square, 400 + y * square, square, square);
 }
-const stops: (() => void)[] = [];
-afterEach(() => {
-  vi.restoreAllMocks();
-  for (const stop of stops.splice(0)) stop();
-});
+
+afterEach(() => void vi.restoreAllMocks());
 
 test.each([
   ['an address', address, 'https://site.test/a'],
   ['any other text', hello, undefined],
 ])('a code with %s closes the page, and the camera goes off', async (_name, code, answer) => {
-  const track = showToCamera(code);
+  const { states } = showToCamera(code);
   const { closed } = await showPage(<ScanPage />);
   expect(await closed).toBe(answer);
-  await expect.poll(() => track.readyState).toBe('ended');
+  await expect.poll(states).toEqual(['ended']);
 });
 
-test('a code beside the frame is not read', async () => {
-  showToCamera(address, 60);
+test('neither a code beside the frame nor a picture that fails ends the scan', async () => {
+  const looks = vi.spyOn(window, 'createImageBitmap').mockRejectedValueOnce(new Error('No picture yet'));
+  const { sight } = showToCamera(hello, 70);
   const { closed } = await showPage(<ScanPage />);
-  const read = vi.fn();
-  void closed.then(read);
-  await expect.poll(() => document.querySelector('video')!.videoWidth).toBe(480);
-  await new Promise((resolve) => setTimeout(resolve, 600));
-  expect(read).not.toHaveBeenCalled();
+  await expect.poll(() => looks.mock.calls.length).toBeGreaterThan(6);
+  Object.assign(sight, { code: address, x: 240 });
+  expect(await closed).toBe('https://site.test/a');
+});
+
+test('the camera rests while another app is in front, and reads again afterwards', async () => {
+  const { sight, states } = showToCamera('');
+  const { closed } = await showPage(<ScanPage />);
+  const setHidden = (isHidden: boolean) => {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(isHidden);
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  await expect.poll(states).toEqual(['live']);
+  setHidden(true);
+  await expect.poll(states).toEqual(['ended']);
+  setHidden(false);
+  sight.code = address;
+  expect(await closed).toBe('https://site.test/a');
 });
 
 test('without a camera the page says so, and a picture can still be chosen', async () => {

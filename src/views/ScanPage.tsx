@@ -4,8 +4,9 @@ import lightOffIcon from '@material-design-icons/svg/filled/flash_off.svg?raw';
 import lightOnIcon from '@material-design-icons/svg/filled/flash_on.svg?raw';
 import pictureIcon from '@material-design-icons/svg/filled/photo_library.svg?raw';
 import { useAtomValue } from 'jotai';
-import { useEffect, useRef, useState, type RefObject } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
 import { profilesActionProvider } from '../actions/profiles-action.ts';
+import { safeRun } from '../actions/safe-run.ts';
 import { isUrl } from '../common/http/address.ts';
 import { readQrCode } from '../common/qr-code.ts';
 import { useAppLocalizations } from '../l10n/localizations.ts';
@@ -61,7 +62,7 @@ function Light({ track }: { track: MediaStreamTrack | undefined }) {
       aria-label={texts.torch}
       aria-pressed={isOn}
       disabled={!canShine}
-      onClick={() => void toggle()}
+      onClick={() => void safeRun(toggle)}
     >
       <Icon svg={isOn ? lightOnIcon : lightOffIcon} />
     </button>
@@ -113,17 +114,15 @@ function useCodes(
   frame: RefObject<HTMLElement | null>,
   onFound: (text: string) => void,
 ) {
-  const found = useRef(onFound);
-  useEffect(() => void (found.current = onFound));
+  const found = useEffectEvent(onFound);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>;
     let isWanted = true;
     const look = async () => {
-      const part = partInside(video.current!, frame.current!);
-      const text =
-        part && (await readQrCode(await createImageBitmap(video.current!, ...part)).catch(() => null));
+      // A camera that is just starting or stopping has no picture to give; the next look may find one.
+      const text = await codeInside(video.current!, frame.current!).catch(() => null);
       if (!isWanted) return;
-      if (text) found.current(text);
+      if (text) found(text);
       else timer = setTimeout(() => void look(), pause);
     };
     void look();
@@ -132,6 +131,13 @@ function useCodes(
       clearTimeout(timer);
     };
   }, [video, frame]);
+}
+
+async function codeInside(video: HTMLVideoElement, frame: HTMLElement): Promise<string | null> {
+  const part = partInside(video, frame);
+  if (!part) return null;
+  const picture = await createImageBitmap(video, ...part);
+  return readQrCode(picture).finally(() => picture.close());
 }
 
 /** The part of the picture that lies in the frame. The picture covers the whole page, whose centre is that of both. */

@@ -1,5 +1,6 @@
 import { Provider } from 'jotai';
 import type { ReactNode } from 'react';
+import { vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { newStore } from '../common/atoms.ts';
 import { Navigator } from '../navigation/navigator.ts';
@@ -26,4 +27,14 @@ export async function showPage(content: ReactNode, { store = newStore(), theme }
   );
   const closed = navigator.push({ surface: 'page', content });
   return { store, navigator, closed, screen };
+}
+
+/** What the next file dialog answers. */
+export function pickNext(content: BlobPart) {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    const { items, files } = new DataTransfer();
+    items.add(new File([content], 'picked.yaml'));
+    this.files = files;
+    this.dispatchEvent(new Event('change'));
+  });
 }

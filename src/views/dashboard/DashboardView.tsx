@@ -10,6 +10,7 @@ import { useBackGuard } from '../../navigation/NavigatorView.tsx';
 import { initProvider } from '../../providers/running.ts';
 import { contentWidthProvider } from '../../providers/view.ts';
 import { useTheme } from '../../theme/Theme.tsx';
+import { textScaled } from '../../theme/typography.ts';
 import { IconButton } from '../../widgets/control/Button.tsx';
 import { FadeBox } from '../../widgets/FadeBox.tsx';
 import { Grid } from '../../widgets/grid/Grid.tsx';
@@ -87,7 +88,7 @@ function Cards() {
   const grid = {
     items,
     columns: Math.max(8, 4 * Math.ceil(contentWidth / 280)),
-    gap: 14 * Math.min(1, (1 + textScale) / 2),
+    gap: textScaled(14, textScale),
   };
   return isEditing ? (
     <SuperGrid {...grid} onChanged={(keys) => change(keys as DashboardWidget[])} />

@@ -1,18 +1,25 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { coreActionProvider } from '../../actions/core-action.ts';
 import { setupActionProvider } from '../../actions/setup-action.ts';
 import { newStore } from '../../common/atoms.ts';
 import { connectHost } from '../../component-host.ts';
 import { Profile } from '../../models/profile.ts';
 import { AppSettingProps } from '../../models/settings.ts';
 import { Traffic } from '../../models/traffic.ts';
+import { waitingMessages } from '../../navigation/messages.ts';
 import { totalTrafficProvider, Traffics } from '../../providers/activity.ts';
 import { Profiles } from '../../providers/database/profiles.ts';
 import { localIpProvider } from '../../providers/device.ts';
 import { networkDetectionProvider } from '../../providers/network-detection.ts';
-import { runTimeProvider } from '../../providers/running.ts';
-import { appSettingProvider, vpnSettingProvider } from '../../providers/settings.ts';
+import { coreStatusProvider, runTimeProvider } from '../../providers/running.ts';
+import {
+  appSettingProvider,
+  patchBraskConfigProvider,
+  vpnSettingProvider,
+} from '../../providers/settings.ts';
 import { showPage } from '../show-page.testing.tsx';
+import { CoreStatusButton } from './CoreStatusButton.tsx';
 import { DashboardView } from './DashboardView.tsx';
 import { StartButton } from './StartButton.tsx';
 
@@ -78,6 +85,37 @@ test('a card with a switch changes its setting, and beside the switch it opens r
   expect(store.get(vpnSettingProvider)).toEqual({ ...before, enable: false });
   await page.getByRole('button', { name: /^VPN/ }).click();
   await expect.element(page.getByRole('dialog', { name: 'VPN' })).toHaveTextContent('System proxy');
+});
+
+test('both cards of the outbound mode change it, and each follows the other', async () => {
+  const store = newStore();
+  store.set(appSettingProvider, AppSettingProps({ dashboardWidgets: ['outboundMode', 'outboundModeV2'] }));
+  await showPage(<DashboardView />, { store });
+  const radios = (name: string) => page.getByRole('radio', { name });
+  await page.getByText('Global').first().click();
+  await expect.element(radios('Global').last()).toBeChecked();
+  await radios('Direct').last().click();
+  await expect.element(radios('Direct').first()).toBeChecked();
+  expect(store.get(patchBraskConfigProvider).mode).toBe('direct');
+});
+
+test('the core is restarted only after a yes, and not while it connects', async () => {
+  const store = newStore();
+  const restart = vi.spyOn(store.get(coreActionProvider), 'initCore').mockResolvedValue();
+  store.set(coreStatusProvider, 'connecting');
+  await showPage(<CoreStatusButton />, { store });
+  await page.getByRole('button', { name: 'Connecting' }).click();
+  expect(waitingMessages.questions.items.get()).toEqual([]);
+
+  store.set(coreStatusProvider, 'connected');
+  await button('Core status').click();
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('force restart');
+  await button('Cancel').click();
+  store.set(coreStatusProvider, 'disconnected');
+  await button('Disconnected').click();
+  expect(restart).not.toHaveBeenCalled();
+  await button('Confirm').click();
+  await expect.poll(() => restart).toHaveBeenCalledOnce();
 });
 
 test('the start button hands on the last tap, and then shows how things are', async () => {

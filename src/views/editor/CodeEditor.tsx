@@ -13,8 +13,8 @@ import {
 } from '@codemirror/language';
 import { search, searchKeymap, searchPanelOpen } from '@codemirror/search';
 import { EditorState, type Extension } from '@codemirror/state';
-import { EditorView, keymap, lineNumbers } from '@codemirror/view';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { EditorView, keymap, lineNumbers, type EditorViewConfig } from '@codemirror/view';
+import { useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { createPortal } from 'react-dom';
 import css from './CodeEditor.module.css';
 import { codeColors } from './code-colors.ts';
@@ -76,27 +76,25 @@ const common = [
 ];
 
 interface ViewOptions extends Pick<CodeEditorProps, 'content' | 'onChanged'> {
-  place: { current: HTMLElement | null };
+  place: RefObject<HTMLElement | null>;
   extensions: Extension;
 }
 
+/** The view ends while its page is hidden behind another one. The next goes on with its text, history and place. */
 function useView({ place, content, extensions, onChanged }: ViewOptions) {
-  const view = useRef<EditorView>(null);
-  const tell = useRef(onChanged);
-  useLayoutEffect(() => void (tell.current = onChanged));
-
+  const tell = useEffectEvent(onChanged);
+  const last = useRef<{ content: string; config: EditorViewConfig }>(null);
   useLayoutEffect(() => {
-    const made = new EditorView({ parent: place.current! });
-    view.current = made;
-    return () => made.destroy();
-  }, [place]);
-
-  useEffect(() => {
     const changed = EditorView.updateListener.of(({ view, state, transactions }) => {
-      if (transactions.length > 0) tell.current({ view, state });
+      if (transactions.length > 0) tell({ view, state });
     });
-    const state = EditorState.create({ doc: content, extensions: [extensions, changed] });
-    view.current!.setState(state);
-    tell.current({ view: view.current!, state });
-  }, [content, extensions]);
+    const fresh = { doc: content, extensions: [extensions, changed] };
+    const config = last.current?.content === content ? last.current.config : fresh;
+    const view = new EditorView({ ...config, parent: place.current! });
+    tell({ view, state: view.state });
+    return () => {
+      last.current = { content, config: { state: view.state, scrollTo: view.scrollSnapshot() } };
+      view.destroy();
+    };
+  }, [place, content, extensions]);
 }

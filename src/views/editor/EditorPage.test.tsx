@@ -1,7 +1,9 @@
-import { useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { Activity, useState } from 'react';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { showPage } from '../show-page.testing.tsx';
+import { connectHost } from '../../component-host.ts';
+import { waitingMessages } from '../../navigation/messages.ts';
+import { pickNext, showPage } from '../show-page.testing.tsx';
 import { EditorPage } from './EditorPage.tsx';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -72,6 +74,46 @@ test('a text to read arrives later, cannot be undone and not be changed', async 
   await userEvent.keyboard('x');
   expect(text()).toBe('arrived');
   expect(button('Save').query()).toBeNull();
+});
+
+test('text and history outlast a visit to another page', async () => {
+  function BesideRail() {
+    const [isShown, setShown] = useState(true);
+    return (
+      <>
+        <button onClick={() => setShown(!isShown)}>switch</button>
+        <Activity mode={isShown ? 'visible' : 'hidden'}>
+          <EditorPage title="Mine" content="a" languages={['yaml']} onSave={() => {}} />
+        </Activity>
+      </>
+    );
+  }
+  await showPage(<BesideRail />);
+  await page.getByRole('textbox').click();
+  await userEvent.keyboard('{End}b');
+  await button('switch').click();
+  await expect.element(button('Save')).not.toBeInTheDocument();
+  await button('switch').click();
+  await expect.element(page.getByRole('textbox')).toHaveTextContent(/^ab$/);
+  await choose('Undo');
+  await expect.poll(text).toBe('a');
+});
+
+test('a text from a file takes the place of the old one until that is undone', async () => {
+  const host = await connectHost();
+  onTestFinished(() => host.stop());
+  await showPage(
+    <EditorPage title="" content="old" languages={['javaScript']} allowImport onSave={() => {}} />,
+  );
+  pickNext(new Uint8Array([0xff, 0xfe]));
+  await choose('External fetch', 'Import from file');
+  await expect.poll(() => waitingMessages.notices.items.get().at(-1)?.text).toContain('UTF-8');
+  expect(text()).toBe('old');
+  pickNext('new');
+  await choose('External fetch', 'Import from file');
+  await expect.poll(text).toBe('new');
+  await choose('Undo');
+  await expect.poll(text).toBe('old');
 });
 
 test('the search counts its matches, goes round and keeps to its options', async () => {

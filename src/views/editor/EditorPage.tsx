@@ -7,7 +7,7 @@ import undoIcon from '@material-design-icons/svg/filled/undo.svg?raw';
 import { redo, redoDepth, undo, undoDepth } from '@codemirror/commands';
 import { Text } from '@codemirror/state';
 import { useStore } from 'jotai';
-import { useMemo, useState } from 'react';
+import { useMemo, useState, type ReactNode } from 'react';
 import { safeRun } from '../../actions/safe-run.ts';
 import { downloadText, pickText } from '../../actions/text-import.ts';
 import { isUrl } from '../../common/http/address.ts';
@@ -98,7 +98,7 @@ function SaveButton({ onPressed }: { onPressed: (() => void) | undefined }) {
 interface TitleBarProps {
   title: string;
   onChanged: (title: string) => void;
-  actions: React.ReactNode;
+  actions: ReactNode;
 }
 
 function TitleBar({ title, onChanged, actions }: TitleBarProps) {

@@ -25,7 +25,7 @@ export function SelectionMenu({ editor: { view, state } }: { editor: Editor }) {
   const items = [
     selected && { text: texts.copy, run: copy },
     canWrite && { text: texts.paste, run: async () => insert(await navigator.clipboard.readText()) },
-    selected && canWrite && { text: texts.cut, run: async () => (await copy(), insert('')) },
+    selected && canWrite && { text: texts.cut, run: () => copy().then(() => insert('')) },
     selected && !isAll && { text: texts.selectAll, run: () => void selectAll(view) },
   ].filter((item) => typeof item === 'object');
 

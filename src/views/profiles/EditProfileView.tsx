@@ -14,7 +14,7 @@ import { relativeTimeText } from '../../l10n/relative-time.ts';
 import type { Profile } from '../../models/profile.ts';
 import { trafficText } from '../../models/traffic.ts';
 import { showMessage } from '../../navigation/messages.ts';
-import { useBackGuard, useNavigator } from '../../navigation/NavigatorView.tsx';
+import { useBackGuard } from '../../navigation/NavigatorView.tsx';
 import { IconButton } from '../../widgets/control/Button.tsx';
 import { CommonChip } from '../../widgets/control/CommonChip.tsx';
 import { CommonFloatingActionButton } from '../../widgets/control/CommonFloatingActionButton.tsx';
@@ -47,6 +47,7 @@ export function EditProfileView({ profile }: { profile: Profile }) {
     interval: String(Math.trunc(profile.autoUpdateDuration / minute)),
   });
   const [isChecked, setIsChecked] = useState(false);
+  const rows = useRef<HTMLDivElement>(null);
   const file = useProfileFile(profile);
   const problems = problemsOf(form, profile, texts);
   const save = useSave(profile, file.pending);
@@ -64,7 +65,9 @@ export function EditProfileView({ profile }: { profile: Profile }) {
   const field = (name: 'label' | 'url' | 'interval') => ({
     value: form[name],
     error: isChecked ? problems[name] : undefined,
-    onChanged: (value: string) => setForm((now) => ({ ...now, [name]: value })),
+    // The field of the address has several lines, but an address has one.
+    onChanged: (value: string) => setForm((now) => ({ ...now, [name]: value.replaceAll('\n', '') })),
+    onSubmitted: () => focusNextField(rows.current!),
   });
   return (
     <CommonScaffold
@@ -73,7 +76,7 @@ export function EditProfileView({ profile }: { profile: Profile }) {
         <CommonFloatingActionButton icon={saveIcon} label={texts.save} onPressed={() => void submit()} />
       }
     >
-      <div className={css.form}>
+      <div ref={rows} className={css.form}>
         <TextField label={texts.name} {...field('label')} />
         {profile.url && (
           <>
@@ -94,12 +97,17 @@ export function EditProfileView({ profile }: { profile: Profile }) {
   );
 }
 
+function focusNextField(form: HTMLElement) {
+  const fields = [...form.querySelectorAll<HTMLElement>('input[type=text], textarea')];
+  fields[fields.findIndex((field) => field.matches(':focus')) + 1]?.focus();
+}
+
 /** Its button asks before it closes the form, as the phone's own back button does. */
 function Bar() {
   const texts = useAppLocalizations();
-  const navigator = useNavigator();
-  if (useSheet().type === 'page') return <AppBar isCentered title={texts.edit} />;
-  const close = <IconButton icon={closeIcon} label={texts.close} onPressed={() => void navigator.back()} />;
+  const { type, leave } = useSheet();
+  if (type === 'page') return <AppBar isCentered title={texts.edit} />;
+  const close = <IconButton icon={closeIcon} label={texts.close} onPressed={leave} />;
   return <AppBar isCentered title={texts.edit} leading={null} actions={close} />;
 }
 

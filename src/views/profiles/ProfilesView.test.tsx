@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bridge } from '../../../bridge/client.ts';
 import { startCore } from '../../../e2e/start-core.ts';
@@ -9,7 +9,7 @@ import { newProfile, type Profile } from '../../models/profile.ts';
 import { profileProvider } from '../../providers/current-profile.ts';
 import { Profiles, profilesProvider } from '../../providers/database/profiles.ts';
 import { currentProfileIdProvider } from '../../providers/settings.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { pickNext, showPage } from '../show-page.testing.tsx';
 import { ProfilesView } from './ProfilesView.tsx';
 
 const good = 'proxies: [{ name: a, type: direct }]\r\nrules: ["MATCH,a"]\r\n';
@@ -49,16 +49,6 @@ const menu = async (name: string) => {
   await expect.element(rows.first()).toBeVisible();
   return rows.elements().map((row) => row.textContent);
 };
-
-/** What the next file dialog answers. */
-function pick(content: BlobPart) {
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-    const { items, files } = new DataTransfer();
-    items.add(new File([content], 'picked.yaml'));
-    this.files = files;
-    this.dispatchEvent(new Event('change'));
-  });
-}
 
 test('a tap makes a profile the current one; one from a file has nothing to sync or copy', async () => {
   const [work] = await open({ label: 'Work' });
@@ -110,7 +100,7 @@ test('the order is stored with the check mark, and not before', async () => {
 test('an uploaded file can be edited before it is stored, and what changed meanwhile stays', async () => {
   const [work] = await open({ label: 'Work', url: deadUrl });
   await choose('Edit');
-  pick(`# uploaded\r\n${good}`);
+  pickNext(`# uploaded\r\n${good}`);
   await button('Upload').click();
   await button('Edit').click();
   await expect.element(page.getByText('# uploaded')).toBeVisible();
@@ -136,7 +126,7 @@ test('an uploaded file can be edited before it is stored, and what changed meanw
 test('a file that the core refuses, or that is no text, changes nothing and is not forgotten', async () => {
   const [work] = await open({ label: 'Work' });
   await choose('Edit');
-  pick('rules: ["MATCH,missing"]');
+  pickNext('rules: ["MATCH,missing"]');
   await button('Upload').click();
   await field('Name').fill('Office');
   await button('Save').click();
@@ -149,7 +139,7 @@ test('a file that the core refuses, or that is no text, changes nothing and is n
   await button('Edit').click();
   await expect.element(page.getByText('missing')).toBeVisible();
   await button('Back').click();
-  pick(new Uint8Array([0xff, 0xfe, 0x41]));
+  pickNext(new Uint8Array([0xff, 0xfe, 0x41]));
   await button('Upload').click();
   await expect.element(page.getByText(/^3B/)).toBeVisible();
   await button('Edit').click();
@@ -157,11 +147,41 @@ test('a file that the core refuses, or that is no text, changes nothing and is n
   await expect.element(page.getByRole('textbox', { name: 'Work' })).not.toBeInTheDocument();
 });
 
+test('the editor keeps a text that the core refuses, and asks before it is dropped', async () => {
+  const [work] = await open({ label: 'Work' });
+  await choose('Edit');
+  await button('Edit').click();
+  await field('Work').fill('rules: ["MATCH,missing"]');
+  await button('Save').click();
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('missing');
+  await button('Confirm').click();
+  await button('Back').click();
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('cache the changes');
+  await button('Cancel').click();
+  await expect.element(field('Work')).not.toBeInTheDocument();
+  await button('Save').click();
+  await expect.element(field('Name')).not.toBeInTheDocument();
+  expect(await fileOf(work!)).toBe(good);
+});
+
+test('the preview shows the chosen profile with the settings of the app, not the current one', async () => {
+  const [home] = await open({ label: 'Home' }, { label: 'Work' });
+  await bridge.call('file.write', appPath.profile(home!.id), 'rules: ["MATCH,REJECT"]');
+  store.set(currentProfileIdProvider, home!.id);
+  await choose('Preview');
+  await expect.element(field('Work')).toHaveTextContent('mixed-port');
+  await expect.element(field('Work')).toHaveTextContent('MATCH,a');
+});
+
 test('a form with a fault is not stored, and says what is wrong', async () => {
   const [work] = await open({ label: 'Work', url: deadUrl, autoUpdateDuration: 90.5 * 60e6 });
   await choose('Edit');
   const interval = field('Auto update interval (minutes)');
   await expect.element(interval).toHaveValue('90');
+  await field('URL').fill(`${deadUrl}\n`);
+  await userEvent.keyboard('{Enter}');
+  await expect.element(interval).toHaveFocus();
+  await expect.element(field('URL')).toHaveValue(deadUrl);
   const cases = [
     [field('Name'), '', 'Please input the profile name'],
     [field('URL'), '', 'Please input the profile URL'],

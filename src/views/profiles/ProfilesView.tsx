@@ -15,6 +15,7 @@ import { profilesStateProvider } from '../../providers/current-profile.ts';
 import { loadingProvider } from '../../providers/screen-state.ts';
 import { currentProfileIdProvider } from '../../providers/settings.ts';
 import { useTheme } from '../../theme/Theme.tsx';
+import { textScaled } from '../../theme/typography.ts';
 import { IconButton } from '../../widgets/control/Button.tsx';
 import { CommonFloatingActionButton } from '../../widgets/control/CommonFloatingActionButton.tsx';
 import { Grid } from '../../widgets/grid/Grid.tsx';
@@ -96,7 +97,7 @@ function Cards() {
   );
   return (
     <div className={css.page}>
-      <Grid items={items} columns={columns} gap={14 * Math.min(1, (1 + textScale) / 2)} />
+      <Grid items={items} columns={columns} gap={textScaled(14, textScale)} />
     </div>
   );
 }

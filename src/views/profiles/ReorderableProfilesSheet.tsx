@@ -3,6 +3,7 @@ import checkIcon from '@material-design-icons/svg/filled/check.svg?raw';
 import handleIcon from '@material-design-icons/svg/filled/drag_handle.svg?raw';
 import { useSetAtom } from 'jotai';
 import { useState } from 'react';
+import { moveItem } from '../../common/collections.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { displayLabel, type Profile } from '../../models/profile.ts';
 import { Profiles } from '../../providers/database/profiles.ts';
@@ -19,8 +20,7 @@ export function ReorderableProfilesSheet({ profiles }: { profiles: readonly Prof
   const { close, contentOffset } = useSheet();
   const [sorted, setSorted] = useState(profiles);
   const reorder = useSetAtom(Profiles.reorderAll);
-  const move = (from: number, to: number) =>
-    setSorted((list) => list.toSpliced(from, 1).toSpliced(to, 0, list[from]!));
+  const move = (from: number, to: number) => setSorted((list) => moveItem(list, from, to));
   const save = () => {
     close();
     void reorder(sorted);

@@ -13,7 +13,11 @@ import { CommonTargetIcon } from '../../widgets/CommonTargetIcon.tsx';
 import { IconButton } from '../../widgets/control/Button.tsx';
 import { CommonExpandIcon } from '../../widgets/Icon.tsx';
 import { useDelayTest } from './DelayTestButton.tsx';
+import { getHeaderHeight } from './layout.ts';
 import css from './GroupListHeader.module.css';
+
+/** Above and below, as in the style sheet. */
+const padding = 12;
 
 interface GroupListHeaderProps {
   group: Group;
@@ -28,13 +32,15 @@ export function GroupListHeader({ group, isUnfolded, onFolded, onScrollToSelecte
   const isBoxed = iconStyle === 'standard';
   const selected = useAtomValue(selectedProxyNameProvider(group.name))?.trim();
   const { test } = useDelayTest();
-  const radius = scaleByTextScale(18, useTheme().textScale);
+  const { textScale } = useTheme();
+  const radius = scaleByTextScale(18, textScale);
+  const iconSize = getHeaderHeight(textScale) - 2 * padding - scaleByTextScale(isBoxed ? 12 : 8, textScale);
   return (
     <CommonCard type="filled" radius={radius} label={group.name} isEntering onPressed={onFolded}>
       <div className={css.header}>
         {iconStyle !== 'none' && (
           <span className={css.icon} data-boxed={isBoxed || undefined}>
-            <CommonTargetIcon src={group.icon} size={isBoxed ? 34 : 38} />
+            <CommonTargetIcon src={group.icon} size={iconSize} />
           </span>
         )}
         <span className={css.texts}>

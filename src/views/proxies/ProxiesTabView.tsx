@@ -2,7 +2,7 @@
 import rightIcon from '@material-design-icons/svg/filled/chevron_right.svg?raw';
 import downIcon from '@material-design-icons/svg/filled/expand_more.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
-import { useImperativeHandle, useMemo, type Ref } from 'react';
+import { useEffect, useImperativeHandle, useMemo, useRef, type Ref } from 'react';
 import { proxiesActionProvider } from '../../actions/proxies-action.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import type { Group } from '../../models/proxies.ts';
@@ -32,6 +32,10 @@ export function ProxiesTabView({ ref }: { ref: Ref<ProxyGrid> }) {
   const shown = useAtomValue(shownGroupProvider)?.name;
   const proxies = useAtomValue(proxiesActionProvider);
   const tabs = useMemo(() => groups.map((group) => ({ id: group.name, title: group.name, group })), [groups]);
+  // When the current group has gone, the one that is shown in its place becomes the current one.
+  useWhenChanged(groups.map(({ name }) => name).join('\n'), () => {
+    if (shown) proxies.updateCurrentGroupName(shown);
+  });
 
   return (
     <TabPages
@@ -50,6 +54,15 @@ export function ProxiesTabView({ ref }: { ref: Ref<ProxyGrid> }) {
       {({ id, group }) => <ProxyGroupView key={id} group={group} ref={id === shown ? ref : undefined} />}
     </TabPages>
   );
+}
+
+/** Also at first, but not when a hidden page is only shown again. */
+function useWhenChanged(value: string, onChanged: () => void) {
+  const last = useRef<string>(null);
+  useEffect(() => {
+    if (last.current !== value) onChanged();
+    last.current = value;
+  });
 }
 
 function GroupChooser() {

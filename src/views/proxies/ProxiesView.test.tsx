@@ -64,8 +64,8 @@ test('the tabs follow the profile, the search and the sheet of all groups', asyn
   await page.getByRole('textbox').fill('no such');
   await expect.element(page.getByText('No Proxies yet')).toBeVisible();
   await button('Back').last().click();
-  await expect.element(button('H 2')).toBeInViewport();
-  expect(profile().currentGroupName).toBe('H');
+  await expect.element(button('A 2')).toBeInViewport();
+  expect(profile().currentGroupName).toBe('A');
 });
 
 test('a tap picks the proxy where the group lets the user choose', async () => {
