@@ -35,6 +35,7 @@ test('a finger moves a row after a long press, and scrolls without one', async (
   const screen = await render(<Rules items={names(30)} />);
   const row = (name: string) => screen.getByRole('button', { name, exact: true }).element();
   const page = screen.getByTestId('page').element();
+  await expect.element(screen.getByText('Rule 5')).toBeVisible();
 
   await touch(row('Rule 1'), { hold: 600, steps: [{ y: 54 * 2 }] });
   await vi.waitFor(() => expect(shown(screen).slice(0, 4)).toEqual(['Rule 2', 'Rule 3', 'Rule 1', 'Rule 4']));
