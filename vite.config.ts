@@ -34,11 +34,13 @@ export default defineConfig({
     server: { deps: { inline: ['@material/material-color-utilities'] } },
     // The files of one worker share their modules, which is four times as fast.
     isolate: false,
+    // Each worker brings a host and often a browser; with more of them, all only wait for each other.
+    maxWorkers: '50%',
     silent: 'passed-only',
     // Limits only end what hangs: they are wide enough for a machine that runs several suites at once.
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
-    expect: { poll: { timeout: 30_000 } },
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
+    expect: { poll: { timeout: 60_000 } },
     projects: [
       {
         extends: true,

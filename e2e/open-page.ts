@@ -28,7 +28,7 @@ export async function newContext({
     reducedMotion: 'reduce',
     locale: 'en-US',
   });
-  context.setDefaultTimeout(30_000);
+  context.setDefaultTimeout(60_000);
   return context;
 }
 

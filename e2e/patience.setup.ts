@@ -1,7 +1,7 @@
 /** `vi.waitFor` gives up after one second and has no setting for it, which is too soon on a busy machine. */
 import { vi } from 'vitest';
 
-const timeout = 30_000;
+const timeout = 60_000;
 
 // This file runs again for each test file of a worker.
 if (!('isPatient' in vi)) {

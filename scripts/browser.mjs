@@ -13,7 +13,13 @@ export function findBrowser() {
 /** How every test and measurement starts it. Without the arguments it looks for its maker's servers at every start. */
 export const launchOptions = () => ({
   executablePath: findBrowser() ?? 'chromium',
-  args: ['--disable-background-networking', '--disable-component-update', '--disable-sync', '--disable-quic'],
+  args: [
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    '--disable-quic',
+    '--disable-gpu',
+  ],
 });
 
 function isExecutable(path) {

@@ -84,11 +84,12 @@ test('a download keeps what the user changes meanwhile, and does not bring a del
 
 test('a pass refreshes only the profiles whose time has come, and goes on after a failure', async () => {
   const hoursAgo = (hours: number) => ({ ...now(), us: now().us - hours * 3600e6 });
+  // The first one becomes current, and its missing file could be downloaded for a set-up at any time.
+  await add({ url: '' });
   await add({ url: address('/bad') });
   await add({ url: address('/recent'), lastUpdateDate: hoursAgo(23) });
   await add({ url: address('/old'), lastUpdateDate: hoursAgo(25) });
   await add({ url: address('/off'), autoUpdate: false });
-  await add({ url: '' });
   await profiles().autoUpdateProfiles();
   expect(asked).toEqual(['/bad', '/old']);
 });
