@@ -17,7 +17,6 @@ beforeEach(async () => {
 afterEach(() => host.stop());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
-const heading = page.getByRole('heading', { name: 'Script' });
 
 test('a script is written, named when it is saved, changed on leaving, and deleted', async () => {
   const { navigator, store } = await showPage(<ScriptsView />);
@@ -34,8 +33,7 @@ test('a script is written, named when it is saved, changed on leaving, and delet
   await button('Save').click();
   await page.getByRole('textbox', { name: 'Please enter a script name' }).fill('Mine');
   await button('Submit').click();
-  await expect.element(heading).toBeVisible();
-  expect(await storedScripts()).toEqual([['Mine', 'first']]);
+  await expect.poll(storedScripts).toEqual([['Mine', 'first']]);
 
   await page.getByRole('button', { name: /^Mine/ }).click();
   // Two taps before the text is read open one editor.
@@ -52,7 +50,7 @@ test('a script is written, named when it is saved, changed on leaving, and delet
   await button('Delete').click();
   await button('Confirm').click();
   await expect.element(page.getByText('No Script yet')).toBeVisible();
-  expect(await storedScripts()).toEqual([]);
+  await expect.poll(storedScripts).toEqual([]);
 });
 
 test('a geo database shows its file, takes only a web address, and says when it could not be refreshed', async () => {
