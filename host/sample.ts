@@ -7,9 +7,9 @@ import { createServer as createSite } from 'node:http';
 import { createServer, isIP, type AddressInfo, type Server } from 'node:net';
 import { writeYaml } from '../values/yaml.ts';
 import { isOwnComputer } from './core/address.ts';
-import { clientsOf, serverOptions } from './core/inbound.ts';
-import { Refused, type Open } from './core/request.ts';
-import { dial } from './core/sockets.ts';
+import { clientsOf, serverOptions } from './core/connections/inbound.ts';
+import { Refused, type Open } from './core/connections/request.ts';
+import { dial } from './core/connections/sockets.ts';
 
 const profilePath = '/subscription';
 const testPath = '/test';

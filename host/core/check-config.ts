@@ -1,6 +1,6 @@
 /** Whether everything that a configuration names is there. */
 import { pattern, type Config, type GroupEntry } from './config.ts';
-import type { Rule } from './rule-line.ts';
+import type { Rule } from './rules/rule-line.ts';
 
 /** Names that every configuration knows without declaring them. */
 export const builtIn = ['DIRECT', 'REJECT', 'PASS', 'COMPATIBLE'] as const;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { checkNames, missingIn } from './check-config.ts';
 import { readConfig, readDocument } from './config.ts';
-import { readRule } from './rule-line.ts';
+import { readRule } from './rules/rule-line.ts';
 
 const proxy = 'proxies: [{ name: P, type: ss }]\n';
 const group = (rest: string) => `${proxy}proxy-groups: [{ name: G, type: select, ${rest} }]`;

@@ -5,19 +5,19 @@ import { insideHome, inTurn, orNothing, replaceFile } from '../files.ts';
 import { checkNames, missingIn } from './check-config.ts';
 import { readConfig, readDocument, Settings, type Config, type Document } from './config.ts';
 import { download } from './download.ts';
-import { Countries, countryFile, readCountries } from './geo.ts';
-import { Inbound } from './inbound.ts';
+import { Countries, countryFile, readCountries } from './rules/geo.ts';
+import { Inbound } from './connections/inbound.ts';
 import { Log } from './log.ts';
-import { connectThrough } from './outbound.ts';
+import { connectThrough } from './connections/outbound.ts';
 import { Delays, Proxies } from './proxies.ts';
 import { Providers } from './providers.ts';
-import { Resolver } from './resolver.ts';
-import { Router, type Routes } from './router.ts';
-import { readRule } from './rule-line.ts';
-import { RuleList, type Sources } from './rules.ts';
+import { Resolver } from './connections/resolver.ts';
+import { Router, type Routes } from './connections/router.ts';
+import { readRule } from './rules/rule-line.ts';
+import { RuleList, type Sources } from './rules/rules.ts';
 import { Tester } from './tester.ts';
 import type { Place } from './thread-messages.ts';
-import { Traffic } from './traffic.ts';
+import { Traffic } from './connections/traffic.ts';
 
 /** What the core tells by itself. */
 export type Report = (type: 'log' | 'delay' | 'request' | 'loaded', data: unknown) => void;

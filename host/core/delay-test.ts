@@ -1,7 +1,7 @@
 /** Measures how long a proxy takes to bring a web server's answer. */
 import type { Socket } from 'node:net';
-import { secure } from './outbound.ts';
-import type { Endpoint } from './request.ts';
+import { secure } from './connections/outbound.ts';
+import type { Endpoint } from './connections/request.ts';
 
 /** Answers milliseconds, at least 1; -1 when no answer came in time. */
 export async function measureDelay(

@@ -4,8 +4,8 @@ import { list, text } from '../../values/record.ts';
 import { insideHome, orNothing, replaceFile } from '../files.ts';
 import { readDocument, readProxies, type Config, type ProviderEntry, type ProxyEntry } from './config.ts';
 import { download } from './download.ts';
-import { readRuleSet } from './rule-set.ts';
-import { RuleList, type Sources } from './rules.ts';
+import { readRuleSet } from './rules/rule-set.ts';
+import { RuleList, type Sources } from './rules/rules.ts';
 import type { Place } from './thread-messages.ts';
 
 interface Content {

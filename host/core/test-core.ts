@@ -11,7 +11,7 @@ import { bridge } from '../../bridge/client.ts';
 import { certificate as cert, key } from '../../e2e/certificate.ts';
 import { connectHost, type TestHost } from '../../e2e/start-host.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
-import { clientsOf, serverOptions } from './inbound.ts';
+import { clientsOf, serverOptions } from './connections/inbound.ts';
 
 const channel = 'com.tarnwell.brask/service';
 

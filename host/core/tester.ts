@@ -3,7 +3,7 @@ import type { Socket } from 'node:net';
 import type { GroupEntry } from './config.ts';
 import { measureDelay } from './delay-test.ts';
 import type { Delays, Proxies } from './proxies.ts';
-import type { Endpoint } from './request.ts';
+import type { Endpoint } from './connections/request.ts';
 
 export interface Delay {
   name: string;

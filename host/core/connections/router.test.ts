@@ -1,11 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { readConfig } from './config.ts';
-import { Log } from './log.ts';
-import { Delays, Proxies } from './proxies.ts';
+import { readConfig } from '../config.ts';
+import { Log } from '../log.ts';
+import { Delays, Proxies } from '../proxies.ts';
 import { Resolver } from './resolver.ts';
 import { Router } from './router.ts';
-import { RuleList } from './rules.ts';
-import { startSite, type TestServer } from './test-core.ts';
+import { RuleList } from '../rules/rules.ts';
+import { startSite, type TestServer } from '../test-core.ts';
 import { Traffic } from './traffic.ts';
 
 let site: TestServer;

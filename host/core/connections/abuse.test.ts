@@ -1,8 +1,8 @@
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { randomFrom } from '../../e2e/random.ts';
-import { fetchBy, startCore, startSite, type TestCore, type TestServer } from './test-core.ts';
+import { randomFrom } from '../../../e2e/random.ts';
+import { fetchBy, startCore, startSite, type TestCore, type TestServer } from '../test-core.ts';
 
 let core: TestCore;
 let site: TestServer;

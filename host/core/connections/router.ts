@@ -1,13 +1,13 @@
 /** Takes each request to its target by the way that mode, rules and groups choose. */
 import { isIP, type Socket } from 'node:net';
-import { isOwnComputer } from './address.ts';
-import type { Settings } from './config.ts';
-import type { Log } from './log.ts';
+import { isOwnComputer } from '../address.ts';
+import type { Settings } from '../config.ts';
+import type { Log } from '../log.ts';
 import { connectThrough } from './outbound.ts';
-import type { Proxies, Way } from './proxies.ts';
+import type { Proxies, Way } from '../proxies.ts';
 import { endpointText, Refused, type ClientRequest } from './request.ts';
 import type { Resolver } from './resolver.ts';
-import type { RuleList, Subject } from './rules.ts';
+import type { RuleList, Subject } from '../rules/rules.ts';
 import type { TrackerInfo, Traffic } from './traffic.ts';
 
 export interface Routes {

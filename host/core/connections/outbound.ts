@@ -2,8 +2,8 @@
 import { request as send } from 'node:http';
 import { isIP, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
-import { bool, int, record, text, type Of } from '../../values/record.ts';
-import type { ProxyEntry } from './config.ts';
+import { bool, int, record, text, type Of } from '../../../values/record.ts';
+import type { ProxyEntry } from '../config.ts';
 import { endpointText, Refused, type Endpoint } from './request.ts';
 import { dial, patience, type Network } from './sockets.ts';
 import { askSocks5 } from './socks5.ts';

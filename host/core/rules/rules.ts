@@ -1,7 +1,7 @@
 /** The rule list: finds the first rule that a request meets. */
-import { isPrivate, RangeTable } from './address.ts';
+import { isPrivate, RangeTable } from '../address.ts';
 import { NameTable } from './name-table.ts';
-import type { ClientRequest } from './request.ts';
+import type { ClientRequest } from '../connections/request.ts';
 import { conditionsIn, type Rule } from './rule-line.ts';
 
 export interface Subject extends ClientRequest {

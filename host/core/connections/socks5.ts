@@ -1,6 +1,6 @@
 /** Both ends of SOCKS5 (RFC 1928 and 1929): as a server for clients, and as a client of other proxies. */
 import { isIPv4, isIPv6, type Socket } from 'node:net';
-import { addressBytes } from './address.ts';
+import { addressBytes } from '../address.ts';
 import { Refused, readEndpoint, requestFrom, type Endpoint, type Open } from './request.ts';
 import { join, readBytes } from './sockets.ts';
 

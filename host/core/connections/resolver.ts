@@ -2,7 +2,7 @@
 import { lookup as ask } from 'node:dns/promises';
 import type { LookupAddress } from 'node:dns';
 import { isIP, type LookupFunction } from 'node:net';
-import type { Settings } from './config.ts';
+import type { Settings } from '../config.ts';
 
 export class Resolver {
   readonly #settings: () => Settings;
