@@ -227,3 +227,5 @@ export class BridgeError extends Error {
     super(message);
   }
 }
+
+export const isLost = (error: unknown) => error instanceof BridgeError && error.code === 'lost';

@@ -1,5 +1,6 @@
 /** Once after the first frame, in order: checks, terms, core, run state, then updates, links and shortcut. */
 import { createElement } from 'react';
+import { isLost } from '../bridge/contract.ts';
 import { permissionsProvider } from './actions/permissions.ts';
 import { profilesActionProvider } from './actions/profiles-action.ts';
 import { autoCheckUpdate } from './actions/release.ts';
@@ -74,6 +75,8 @@ function logFaults(): () => void {
     const fault: unknown = 'reason' in event ? event.reason : event.error;
     // Without one it is a remark of the browser, as on a layout that took two rounds.
     if (!fault) return;
+    // No fault of the app: the phone went away under a call that nobody waited for, which the page says by itself.
+    if (isLost(fault)) event.preventDefault();
     const stack = fault instanceof Error ? ` stack: ${fault.stack}` : '';
     commonPrint.log(`exception: ${errorText(fault)}${stack}`, 'warning');
   };

@@ -1,6 +1,6 @@
 /** The line to the phone's core and VPN service: connect, ask within limits of time, start, stop and end. */
 import { bridge, perHost } from '../../bridge/client.ts';
-import { BridgeError } from '../../bridge/contract.ts';
+import { isLost } from '../../bridge/contract.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { textOf } from '../../values/record.ts';
 import { fromMilliseconds, type DateTime } from '../../values/time.ts';
@@ -77,7 +77,7 @@ class CoreConnection {
 }
 
 function nothingIfLost(error: unknown): null {
-  if (error instanceof BridgeError && error.code === 'lost') return null;
+  if (isLost(error)) return null;
   throw error;
 }
 

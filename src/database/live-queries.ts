@@ -1,5 +1,5 @@
 /** Queries whose answer is handed on anew after each change of what they read. */
-import { BridgeError } from '../../bridge/contract.ts';
+import { isLost } from '../../bridge/contract.ts';
 
 interface LiveQuery {
   sql: string;
@@ -33,7 +33,7 @@ export class LiveQueries {
           if (own === round) publish(answer);
         } catch (error) {
           if (own !== round) return;
-          if (!(error instanceof BridgeError && error.code === 'lost')) throw error;
+          if (!isLost(error)) throw error;
           await query.ask(); // waits until the phone is there again
         }
       },

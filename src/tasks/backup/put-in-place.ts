@@ -1,6 +1,6 @@
 /** The second half of a restore: the unpacked data takes the place of the app's own, also when the app dies meanwhile. */
 import { bridge } from '../../../bridge/client.ts';
-import { BridgeError } from '../../../bridge/contract.ts';
+import { isLost } from '../../../bridge/contract.ts';
 import { parseJson, writeJson } from '../../../values/exact-json.ts';
 import { bool, record, type Of } from '../../../values/record.ts';
 import { appPath } from '../../common/app-path.ts';
@@ -58,7 +58,7 @@ async function carryOut(plan: RestorePlan, takeOver?: () => Promise<void>): Prom
     await bridge.call('file.delete', appPath.restore);
   } catch (error) {
     // The phone is being started again, and calls wait until it is there.
-    if (error instanceof BridgeError && error.code === 'lost') await carryOut(plan, takeOver);
+    if (isLost(error)) await carryOut(plan, takeOver);
     else throw error;
   }
 }
