@@ -208,6 +208,6 @@ test('a backup during which the phone is started again ends with a message', asy
     await route.continue();
   });
   await button(page, 'Backup local data to local').click();
-  await page.getByText('The connection to the phone was lost').waitFor();
+  await page.getByRole('dialog').getByText('The connection to the phone was lost').waitFor();
   await page.close();
 });
