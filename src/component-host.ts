@@ -1,4 +1,5 @@
 /** A real host for a component test, which runs in the browser. */
+import { beforeEach } from 'vitest';
 import { commands } from 'vitest/browser';
 import { useHost } from '../bridge/client.ts';
 import type { HostAddress } from '../bridge/host-connection.ts';
@@ -26,4 +27,9 @@ export async function connectHost(folder?: string): Promise<ComponentHost & { st
       await commands.stopHost(host.folder);
     },
   };
+}
+
+/** Gives each test of a file a host of its own. */
+export function hostForEachTest(): void {
+  beforeEach(async () => (await connectHost()).stop);
 }

@@ -1,8 +1,8 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bridge } from '../../../bridge/client.ts';
 import { scriptsActionProvider } from '../../actions/scripts-action.ts';
-import { connectHost } from '../../component-host.ts';
+import { hostForEachTest } from '../../component-host.ts';
 import { GeoXUrl } from '../../models/core-settings.ts';
 import { scriptsProvider } from '../../providers/database/scripts.ts';
 import { patchBraskConfigProvider } from '../../providers/settings.ts';
@@ -10,11 +10,7 @@ import { showPage } from '../show-page.testing.tsx';
 import { ResourcesView } from './ResourcesView.tsx';
 import { ScriptsView } from './ScriptsView.tsx';
 
-let host: Awaited<ReturnType<typeof connectHost>>;
-beforeEach(async () => {
-  host = await connectHost();
-});
-afterEach(() => host.stop());
+hostForEachTest();
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 

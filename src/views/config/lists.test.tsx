@@ -1,6 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { connectHost } from '../../component-host.ts';
+import { hostForEachTest } from '../../component-host.ts';
 import { newStore } from '../../common/atoms.ts';
 import { app } from '../../native/app.ts';
 import { wifiSsidManager } from '../../native/wifi-ssid.ts';
@@ -10,14 +10,8 @@ import { showPage } from '../show-page.testing.tsx';
 import { AddedRulesView } from './AddedRulesView.tsx';
 import { OnDemandView } from './OnDemandView.tsx';
 
-let host: Awaited<ReturnType<typeof connectHost>>;
-beforeEach(async () => {
-  host = await connectHost();
-});
-afterEach(() => {
-  vi.restoreAllMocks();
-  return host.stop();
-});
+hostForEachTest();
+afterEach(() => vi.restoreAllMocks());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByRole('textbox', { name });

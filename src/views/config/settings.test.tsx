@@ -1,6 +1,6 @@
 /** Every setting, from its row to the disk and on to those who act on it. */
 import type { ReactNode } from 'react';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bridge } from '../../../bridge/client.ts';
 import { startCore } from '../../../e2e/start-core.ts';
@@ -11,7 +11,7 @@ import { buildFinalConfig } from '../../actions/connect/gather-config.ts';
 import { storeActionProvider } from '../../actions/store-action.ts';
 import { appPath } from '../../common/app-path.ts';
 import { newStore, type Store } from '../../common/atoms.ts';
-import { connectHost } from '../../component-host.ts';
+import { hostForEachTest } from '../../component-host.ts';
 import { Dns, PatchBraskConfig } from '../../models/core-settings.ts';
 import { Profile } from '../../models/profile.ts';
 import { Config, DAVProps, NetworkProps } from '../../models/settings.ts';
@@ -34,11 +34,7 @@ import { NetworkListView } from './NetworkListView.tsx';
 import { OnDemandView } from './OnDemandView.tsx';
 import { ResourcesView } from './ResourcesView.tsx';
 
-let host: Awaited<ReturnType<typeof connectHost>>;
-beforeEach(async () => {
-  host = await connectHost();
-});
-afterEach(() => host.stop());
+hostForEachTest();
 
 const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
 const row = (name: string, role = 'button') => page.getByRole(role, { name: new RegExp(`^${name}`) }).last();

@@ -1,19 +1,13 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { connectHost } from '../../component-host.ts';
+import { hostForEachTest } from '../../component-host.ts';
 import { app as phone } from '../../native/app.ts';
 import { vpnSettingProvider } from '../../providers/settings.ts';
 import { showPage } from '../show-page.testing.tsx';
 import { AccessView } from './AccessView.tsx';
 
-let host: Awaited<ReturnType<typeof connectHost>>;
-beforeEach(async () => {
-  host = await connectHost();
-});
-afterEach(() => {
-  vi.restoreAllMocks();
-  return host.stop();
-});
+hostForEachTest();
+afterEach(() => vi.restoreAllMocks());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const app = (name: string) => page.getByRole('checkbox', { name });
