@@ -157,7 +157,8 @@ export class HostConnection {
   async #findHost(): Promise<void> {
     for (;;) {
       try {
-        this.#host = await findHost(this.#host.address);
+        // A request that is never answered must not end the search.
+        this.#host = await findHost(this.#host.address, AbortSignal.timeout(10_000));
         this.open();
         return;
       } catch {
@@ -202,7 +203,7 @@ type Incoming =
 const cancelled = () => new BridgeError('cancelled', 'Cancelled');
 
 /** Asks a host what it is. Browsers let only its own page read the answer. */
-export async function findHost(address: string): Promise<HostAddress> {
-  const answer = await fetch(`${address}/facts.json`, { cache: 'no-store' });
+export async function findHost(address: string, signal: AbortSignal | null = null): Promise<HostAddress> {
+  const answer = await fetch(`${address}/facts.json`, { cache: 'no-store', signal });
   return { address, facts: (await answer.json()) as HostFacts };
 }

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { build, type Rollup } from 'vite';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { closeBrowser, newContext } from './open-page.ts';
 import type { Parts } from './phone-screen.page.ts';
 import { startHost, type TestHost } from './start-host.ts';
@@ -31,6 +31,8 @@ afterEach(() => host.stop());
 /** The host's page with the parts under test in place of the app. */
 async function openParts(): Promise<Page> {
   const page = await (await newContext()).newPage();
+  // Left open, it would go on looking for its host, and take over the next one that gets the same port.
+  onTestFinished(() => page.context().close());
   await page.route('**/assets/*.js', (route) =>
     route.fulfill({ contentType: 'text/javascript', body: script }),
   );
@@ -149,6 +151,7 @@ test('a page says when the phone is gone, and goes on with the next start', asyn
   await page.getByText('Lumvane is not running').waitFor();
   const waiting = page.evaluate(() => bridge.call('phone.connections'));
   host = await startHost({ folder: host.folder, port: host.port });
-  expect(await waiting).toEqual(['wifi']);
   await page.getByText('Lumvane is not running').waitFor({ state: 'detached' });
+  expect(await page.getByText('open in another window').count()).toBe(0);
+  expect(await waiting).toEqual(['wifi']);
 });
