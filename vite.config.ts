@@ -2,7 +2,7 @@ import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import type { BrowserCommand } from 'vitest/node';
-import { startHost, type TestHost } from './e2e/start-host.ts';
+import { startHost, type TestHost } from './testing/start-host.ts';
 import { launchOptions } from './scripts/browser.mjs';
 
 /** Those of component tests, by folder. */
@@ -46,7 +46,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'logic',
-          setupFiles: ['e2e/patience.setup.ts', 'src/tests.setup.ts'],
+          setupFiles: ['testing/setup/wait-timeout.ts', 'testing/setup/english.ts'],
           include: ['{src,host,bridge,values}/**/*.test.ts'],
         },
       },
@@ -54,7 +54,11 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'components',
-          setupFiles: ['e2e/patience.setup.ts', 'src/tests.setup.ts', 'src/components.setup.ts'],
+          setupFiles: [
+            'testing/setup/wait-timeout.ts',
+            'testing/setup/english.ts',
+            'testing/setup/components.ts',
+          ],
           include: ['src/**/*.test.tsx'],
           browser: {
             enabled: true,
@@ -75,7 +79,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'e2e',
-          setupFiles: 'e2e/patience.setup.ts',
+          setupFiles: 'testing/setup/wait-timeout.ts',
           include: ['e2e/**/*.test.ts'],
         },
       },

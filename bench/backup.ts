@@ -2,8 +2,8 @@
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { bridge } from '../bridge/client.ts';
-import { connectHost } from '../e2e/start-host.ts';
-import { randomFrom } from '../e2e/random.ts';
+import { connectHost } from '../testing/start-host.ts';
+import { randomFrom } from '../testing/random.ts';
 import { appPath } from '../src/common/app-path.ts';
 import { profilesDao } from '../src/database/profiles-dao.ts';
 import { newProfile } from '../src/models/profile.ts';

@@ -4,7 +4,7 @@ import { Worker } from 'node:worker_threads';
 import { WebSocket } from 'ws';
 import { bridge } from '../bridge/client.ts';
 import { Statement } from '../bridge/contract.ts';
-import { connectHost } from '../e2e/start-host.ts';
+import { connectHost } from '../testing/start-host.ts';
 import { compare, type Figure } from './figure.ts';
 
 export async function bridgeFigures(): Promise<Figure[]> {

@@ -1,11 +1,11 @@
 /** What the proxy core costs: a download by way of it, and a long list of rules. */
 import { once } from 'node:events';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
-import { startCore } from '../host/core/test-core.ts';
+import { startTestCore } from '../testing/test-core.ts';
 import { compare, type Figure } from './figure.ts';
 
 export async function coreFigures(): Promise<Figure[]> {
-  const core = await startCore();
+  const core = await startTestCore();
   const source = createServer(pour).listen(0, '127.0.0.1');
   await once(source, 'listening');
   const { port } = source.address() as AddressInfo;

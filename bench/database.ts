@@ -2,7 +2,7 @@
 import { DatabaseSync } from '@photostructure/sqlite';
 import { bridge } from '../bridge/client.ts';
 import { Statement } from '../bridge/contract.ts';
-import { connectHost } from '../e2e/start-host.ts';
+import { connectHost } from '../testing/start-host.ts';
 import { appPath } from '../src/common/app-path.ts';
 import { snowflake } from '../src/common/ids.ts';
 import { firstKeys } from '../src/common/order-keys.ts';

@@ -3,7 +3,7 @@
  * browser copies each message of the bridge for its driver, which is two thirds of the frame in which the profile arrives.
  */
 import type { Page } from 'playwright-core';
-import { closeBrowser, openPage } from '../e2e/open-page.ts';
+import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { median, type Figure } from './figure.ts';
 import { largeProfile } from './large-profile.ts';
 import { startPreparedPhone } from './prepared-phone.ts';

@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import type { BrowserContext } from 'playwright-core';
 import { build } from 'vite';
-import { closeBrowser, newContext } from '../e2e/open-page.ts';
+import { closeBrowser, newContext } from '../testing/open-page.ts';
 import { median, type Figure } from './figure.ts';
 import { startPreparedPhone } from './prepared-phone.ts';
 

@@ -1,7 +1,7 @@
 /** A host on which the app has been used before: its terms are accepted, and a profile is chosen. */
 import { bridge } from '../bridge/client.ts';
-import { connectHost, type TestHost } from '../e2e/start-host.ts';
-import { freePort } from '../host/core/test-core.ts';
+import { connectHost, type TestHost } from '../testing/start-host.ts';
+import { freePort } from '../testing/servers.ts';
 import { appPath } from '../src/common/app-path.ts';
 import { profilesDao } from '../src/database/profiles-dao.ts';
 import { PatchBraskConfig } from '../src/models/core-settings.ts';

@@ -1,8 +1,8 @@
 /** The screens of the proxies and of what went through them, with long lists, in Chromium. */
 import type { Page } from 'playwright-core';
 import { build, type Rollup } from 'vite';
-import { closeBrowser, newContext } from '../e2e/open-page.ts';
-import { startHost } from '../e2e/start-host.ts';
+import { closeBrowser, newContext } from '../testing/open-page.ts';
+import { startHost } from '../testing/start-host.ts';
 import { median, type Figure } from './figure.ts';
 import type { Parts, Screen } from './proxies.page.tsx';
 

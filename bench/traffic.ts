@@ -2,8 +2,8 @@
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import type { CDPSession, Page } from 'playwright-core';
-import { closeBrowser, openPage } from '../e2e/open-page.ts';
-import { fetchBy, startSite, type TestServer } from '../host/core/test-core.ts';
+import { closeBrowser, openPage } from '../testing/open-page.ts';
+import { fetchBy, startSite, type TestServer } from '../testing/servers.ts';
 import { compare, median, type Figure } from './figure.ts';
 import { largeProfile } from './large-profile.ts';
 import { startPreparedPhone, type PreparedPhone } from './prepared-phone.ts';

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { build, type InlineConfig, type Rollup } from 'vite';
-import { closeBrowser, newContext } from '../e2e/open-page.ts';
+import { closeBrowser, newContext } from '../testing/open-page.ts';
 import { median, type Figure } from './figure.ts';
 
 export async function widgetFigures(): Promise<Figure[]> {

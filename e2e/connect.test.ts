@@ -3,9 +3,9 @@ import { once } from 'node:events';
 import { connect, createServer } from 'node:net';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../bridge/client.ts';
-import { startCore } from './start-core.ts';
-import { connectHost, type TestHost } from './start-host.ts';
-import { fetchBy, freePort, startSite } from '../host/core/test-core.ts';
+import { storeWithCore } from '../testing/app-core.ts';
+import { connectHost, type TestHost } from '../testing/start-host.ts';
+import { fetchBy, freePort, startSite } from '../testing/servers.ts';
 import { disconnectCore } from '../src/actions/connect/connect-core.ts';
 import { runClockProvider } from '../src/actions/connect/run-clock.ts';
 import { coreActionProvider } from '../src/actions/core-action.ts';
@@ -48,7 +48,7 @@ let standIns: Map<string, (send: () => Promise<unknown>) => Promise<unknown>>;
 
 beforeEach(async () => {
   [host, port] = await Promise.all([connectHost(), freePort()]);
-  store = await startCore();
+  store = await storeWithCore();
   store.set(patchBraskConfigProvider, (patch) => ({ ...patch, mixedPort: port }));
   stops = [coreManager(store), vpnManager(store)];
   clearNotices();

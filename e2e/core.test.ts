@@ -1,12 +1,12 @@
 import { chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge } from '../bridge/client.ts';
-import { freePort, startSite, type TestServer } from '../host/core/test-core.ts';
+import { freePort, startSite, type TestServer } from '../testing/servers.ts';
 import { launchOptions } from '../scripts/browser.mjs';
 import { coreController } from '../src/core/core-controller.ts';
 import { SetupParams } from '../src/models/core-protocol.ts';
-import { startCore } from './start-core.ts';
-import { connectHost, type TestHost } from './start-host.ts';
+import { storeWithCore } from '../testing/app-core.ts';
+import { connectHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
 let site: TestServer;
@@ -22,7 +22,7 @@ beforeAll(async () => {
       response.end(url === '/' ? page : '<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1"/>');
     }),
   ]);
-  await startCore();
+  await storeWithCore();
   const subscription = await (await fetch(/Sample subscription: (\S+)/.exec(host.output())![1]!)).text();
   const settings = `mixed-port: ${port}\nhosts: { news.test: 127.0.0.1 }\n`;
   await bridge.call('file.write', 'config.yaml', settings + subscription);

@@ -4,13 +4,13 @@ import { connect, createServer, type AddressInfo, type Server, type Socket } fro
 import { pipeline, Transform } from 'node:stream';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../host/core/test-core.ts';
+import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
 import { loadAppLocalizations, type AppLocalizations } from '../src/l10n/localizations.ts';
 import { layoutFaults } from './layout-faults.ts';
 import { newPhone } from './new-phone.ts';
-import { closeBrowser, openPage } from './open-page.ts';
+import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { seriousFaults } from './serious-faults.ts';
-import { startHost, type TestHost } from './start-host.ts';
+import { startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
 let page: Page;

@@ -2,16 +2,16 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge, useHost } from '../bridge/client.ts';
-import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../host/core/test-core.ts';
+import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
 import { appPath } from '../src/common/app-path.ts';
 import { profilesDao } from '../src/database/profiles-dao.ts';
 import { PatchBraskConfig } from '../src/models/core-settings.ts';
 import { newProfile } from '../src/models/profile.ts';
 import { AppSettingProps, Config } from '../src/models/settings.ts';
 import { preferences } from '../src/native/preferences.ts';
-import { closeBrowser, openPage } from './open-page.ts';
+import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { seriousFaults } from './serious-faults.ts';
-import { socketFrom, startHost, type TestHost } from './start-host.ts';
+import { socketFrom, startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
 let page: Page;

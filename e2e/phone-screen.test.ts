@@ -2,9 +2,9 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { build, type Rollup } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { closeBrowser, newContext } from './open-page.ts';
+import { closeBrowser, newContext } from '../testing/open-page.ts';
 import type { Parts } from './phone-screen.page.ts';
-import { startHost, type TestHost } from './start-host.ts';
+import { startHost, type TestHost } from '../testing/start-host.ts';
 
 declare const { bridge, app, picker, showPhone }: Parts;
 

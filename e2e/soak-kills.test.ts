@@ -6,8 +6,8 @@ import { readdir } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
 import { bridge, useHost } from '../bridge/client.ts';
 import { Statement } from '../bridge/contract.ts';
-import { randomFrom } from './random.ts';
-import { socketFrom, startHost, type TestHost } from './start-host.ts';
+import { randomFrom } from '../testing/random.ts';
+import { socketFrom, startHost, type TestHost } from '../testing/start-host.ts';
 
 const rounds = Number(process.env.LUMVANE_SOAK ?? 5);
 

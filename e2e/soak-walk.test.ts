@@ -9,11 +9,11 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { freePort, startSite, type TestServer } from '../host/core/test-core.ts';
+import { freePort, startSite, type TestServer } from '../testing/servers.ts';
 import { newPhone } from './new-phone.ts';
-import { closeBrowser, openPage } from './open-page.ts';
-import { randomFrom } from './random.ts';
-import { startHost, type TestHost } from './start-host.ts';
+import { closeBrowser, openPage } from '../testing/open-page.ts';
+import { randomFrom } from '../testing/random.ts';
+import { startHost, type TestHost } from '../testing/start-host.ts';
 
 const steps = Number(process.env.LUMVANE_SOAK ?? 12);
 /** The file of the last one is spoilt once it is added. */

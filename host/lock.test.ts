@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { startHost } from '../e2e/start-host.ts';
+import { startHost } from '../testing/start-host.ts';
 
 test('a second host says where the first one runs; a lock that was left behind stops nobody', async () => {
   const first = await startHost();

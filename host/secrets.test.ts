@@ -2,7 +2,7 @@ import { readdir, readFile, stat, truncate } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { bridge } from '../bridge/client.ts';
-import { connectHost, type TestHost } from '../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));

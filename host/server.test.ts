@@ -2,7 +2,7 @@ import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { bridge } from '../bridge/client.ts';
-import { connectHost, type TestHost } from '../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));

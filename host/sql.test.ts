@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { bridge } from '../bridge/client.ts';
 import { Statement } from '../bridge/contract.ts';
-import { connectHost, type TestHost } from '../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));

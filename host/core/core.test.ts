@@ -4,15 +4,8 @@ import { request, type IncomingMessage } from 'node:http';
 import { createServer } from 'node:net';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
-import {
-  fetchBy,
-  startCore,
-  startHttpProxy,
-  startSite,
-  startSocks5,
-  type TestCore,
-  type TestServer,
-} from './test-core.ts';
+import { fetchBy, startHttpProxy, startSite, startSocks5, type TestServer } from '../../testing/servers.ts';
+import { startTestCore, type TestCore } from '../../testing/test-core.ts';
 
 let core: TestCore;
 let site: TestServer;
@@ -23,7 +16,7 @@ const password = '12345678901234567890';
 
 beforeAll(async () => {
   [core, site, socks, http, secure] = await Promise.all([
-    startCore(),
+    startTestCore(),
     startSite((asked, answer) => {
       if (asked.url === '/endless') answer.write('begin');
       else answer.end(`${asked.method} ${asked.headers.host}`);

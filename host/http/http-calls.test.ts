@@ -12,8 +12,8 @@ import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
 import { HttpLimits, HttpRequest } from '../../bridge/contract.ts';
-import { certificate, key } from '../../e2e/certificate.ts';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { certificate, key } from '../../testing/certificate.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 
 let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));

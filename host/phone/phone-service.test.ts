@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
 import { findHost } from '../../bridge/host-connection.ts';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 
 let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));

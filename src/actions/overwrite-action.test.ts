@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
-import { startCore } from '../../e2e/start-core.ts';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { storeWithCore } from '../../testing/app-core.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { appPath } from '../common/app-path.ts';
 import type { Store } from '../common/atoms.ts';
 import { proxyGroupsDao } from '../database/proxy-groups-dao.ts';
@@ -29,7 +29,7 @@ let store: Store;
 const profile = newProfile();
 beforeAll(async () => {
   host = await connectHost();
-  store = await startCore();
+  store = await storeWithCore();
   await store.set(Profiles.putProfile, profile);
   await bridge.call('file.write', appPath.profile(profile.id), source);
 });

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { newStore, type Store } from '../common/atoms.ts';
 import { deferred } from '../common/timing.ts';
 import { wifiSsidManager } from '../native/wifi-ssid.ts';

@@ -3,8 +3,8 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
-import { startCore } from '../../e2e/start-core.ts';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { storeWithCore } from '../../testing/app-core.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { now } from '../../values/time.ts';
 import { appPath } from '../common/app-path.ts';
 import type { Store } from '../common/atoms.ts';
@@ -32,7 +32,7 @@ let host: TestHost;
 let store: Store;
 beforeAll(async () => {
   host = await connectHost();
-  store = await startCore();
+  store = await storeWithCore();
   if (!server.listening) await once(server, 'listening');
 });
 afterAll(async () => {

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
-import { startCore } from '../../e2e/start-core.ts';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { storeWithCore } from '../../testing/app-core.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { appPath } from '../common/app-path.ts';
 import type { Store } from '../common/atoms.ts';
 import { coreController } from '../core/core-controller.ts';
@@ -16,7 +16,7 @@ let host: TestHost;
 let store: Store;
 beforeAll(async () => {
   host = await connectHost();
-  store = await startCore();
+  store = await storeWithCore();
   await bridge.call('file.write', 'sets/good.yaml', 'proxies: [{ name: a, type: direct }]');
   await bridge.call(
     'file.write',

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { newStore } from '../common/atoms.ts';
 import { readScript } from '../database/script-text.ts';
 import { waitingMessages } from '../navigation/messages.ts';

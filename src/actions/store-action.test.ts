@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { appPath } from '../common/app-path.ts';
 import { newStore } from '../common/atoms.ts';
 import { profilesDao } from '../database/profiles-dao.ts';

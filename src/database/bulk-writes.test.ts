@@ -1,7 +1,7 @@
 import { DatabaseSync } from '@photostructure/sqlite';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { ProfileRuleLink, Script } from '../models/overwrite.ts';
 import { ProxyGroup } from '../models/profile-config.ts';
 import { Profile } from '../models/profile.ts';

@@ -2,7 +2,7 @@ import { DatabaseSync } from '@photostructure/sqlite';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { Rule } from '../models/rule.ts';
 import { createTable } from './create-table.ts';
 import { profilesDao } from './profiles-dao.ts';

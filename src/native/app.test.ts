@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { app } from './app.ts';
 import { wifiSsidManager } from './wifi-ssid.ts';
 

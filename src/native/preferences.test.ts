@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { Config, DAVProps } from '../models/settings.ts';
 import { withDavPassword } from './dav-password.ts';
 import { preferences } from './preferences.ts';

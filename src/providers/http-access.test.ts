@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { newStore } from '../common/atoms.ts';
 import { downloadFailure, httpProvider, userAgentText } from './http-access.ts';

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { newStore } from '../common/atoms.ts';
 import { iconRecordsDao } from '../database/icon-records-dao.ts';
 import { iconImageProvider } from './icon-image.ts';

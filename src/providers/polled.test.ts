@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startCore } from '../../e2e/start-core.ts';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
+import { storeWithCore } from '../../testing/app-core.ts';
+import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import type { Store } from '../common/atoms.ts';
 import { coreController } from '../core/core-controller.ts';
 import { memoryProvider } from './polled.ts';
@@ -15,7 +15,7 @@ let host: TestHost;
 let store: Store;
 beforeAll(async () => {
   host = await connectHost();
-  store = await startCore();
+  store = await storeWithCore();
   vi.stubGlobal('document', page);
 });
 afterAll(async () => {

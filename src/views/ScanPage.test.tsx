@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ScanPage } from './ScanPage.tsx';
-import { showPage } from './show-page.testing.tsx';
+import { showPage } from '../../testing/show-page.tsx';
 
 /** Rows of dark and light squares as numbers to the base 36. */
 const address =

@@ -1,13 +1,14 @@
 import { once } from 'node:events';
 import { connect, type Socket } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { randomFrom } from '../../../e2e/random.ts';
-import { fetchBy, startCore, startSite, type TestCore, type TestServer } from '../test-core.ts';
+import { randomFrom } from '../../../testing/random.ts';
+import { fetchBy, startSite, type TestServer } from '../../../testing/servers.ts';
+import { startTestCore, type TestCore } from '../../../testing/test-core.ts';
 
 let core: TestCore;
 let site: TestServer;
 beforeAll(async () => {
-  [core, site] = await Promise.all([startCore(), startSite((_asked, answer) => answer.end('hello'))]);
+  [core, site] = await Promise.all([startTestCore(), startSite((_asked, answer) => answer.end('hello'))]);
   await core.init();
   // Damaged requests may ask for any address; none of them may leave this computer.
   const rule = `AND,((IP-CIDR,127.0.0.1/32,no-resolve),(DST-PORT,${site.port})),DIRECT`;

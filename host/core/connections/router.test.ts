@@ -5,7 +5,7 @@ import { Delays, Proxies } from '../proxies.ts';
 import { Resolver } from './resolver.ts';
 import { Router } from './router.ts';
 import { RuleList } from '../rules/rules.ts';
-import { startSite, type TestServer } from '../test-core.ts';
+import { startSite, type TestServer } from '../../../testing/servers.ts';
 import { Traffic } from './traffic.ts';
 
 let site: TestServer;

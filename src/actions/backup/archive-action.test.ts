@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
-import { DavServer, digestChallenge } from '../../../e2e/dav-server.ts';
-import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
+import { DavServer, digestChallenge } from '../../../testing/dav-server.ts';
+import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { appPath } from '../../common/app-path.ts';
 import { newStore } from '../../common/atoms.ts';
 import { DAVProps } from '../../models/settings.ts';

@@ -3,7 +3,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
-import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { Http } from './http.ts';
 
 let host: TestHost;

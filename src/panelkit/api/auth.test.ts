@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
-import { emailCode } from '../../../e2e/panel/panel-data.ts';
+import { connectPanel } from '../../../testing/panel/connect-panel.ts';
+import { emailCode } from '../../../testing/panel/panel-data.ts';
 
 const connected = connectPanel();
 

@@ -1,7 +1,7 @@
 /** Whatever becomes of the panel's answers on the way: each call gives a record or a failure that has a name. */
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startPanel, type Panel } from '../../../e2e/panel/start-panel.ts';
-import { randomFrom } from '../../../e2e/random.ts';
+import { startPanel, type Panel } from '../../../testing/panel/start-panel.ts';
+import { randomFrom } from '../../../testing/random.ts';
 import { parseJson, writeJson } from '../../../values/exact-json.ts';
 import { textOf } from '../../../values/record.ts';
 import { XBoardException } from '../exceptions.ts';

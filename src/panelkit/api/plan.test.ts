@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
+import { connectPanel } from '../../../testing/panel/connect-panel.ts';
 import { PlanModel, PlanPeriod, planPeriodKeys } from './plan.ts';
 
 const connected = connectPanel('anna@example.com');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
+import { connectPanel } from '../../../testing/panel/connect-panel.ts';
 import { textOf } from '../../../values/record.ts';
 import { SubscriptionModel } from '../api/subscription.ts';
 import { UserModel } from '../api/user.ts';

@@ -5,8 +5,8 @@ import { connect, type AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
-import { connectPanel } from '../../../e2e/panel/connect-panel.ts';
-import { connectHost } from '../../../e2e/start-host.ts';
+import { connectPanel } from '../../../testing/panel/connect-panel.ts';
+import { connectHost } from '../../../testing/start-host.ts';
 import { Http } from '../../common/http/http.ts';
 import type { XBoardSDK } from '../sdk.ts';
 

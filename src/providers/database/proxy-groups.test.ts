@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { newStore, type Store } from '../../common/atoms.ts';
 import { setProfileCustomData } from '../../database/bulk-writes.ts';
 import { iconRecordsDao } from '../../database/icon-records-dao.ts';

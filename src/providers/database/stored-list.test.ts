@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
 import { Statement } from '../../../bridge/contract.ts';
-import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
+import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { newStore, type Store } from '../../common/atoms.ts';
 import { setProfileCustomData } from '../../database/bulk-writes.ts';
 import { profilesDao } from '../../database/profiles-dao.ts';

@@ -1,8 +1,8 @@
 import { readdir } from 'node:fs/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
-import { fillDisk } from '../../../e2e/full-disk.ts';
-import { connectHost, type TestHost } from '../../../e2e/start-host.ts';
+import { fillDisk } from '../../../testing/full-disk.ts';
+import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { writeJson } from '../../../values/exact-json.ts';
 import { appPath } from '../../common/app-path.ts';
 import { profilesDao } from '../../database/profiles-dao.ts';

@@ -2,17 +2,17 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { fromSeconds } from '../../../values/time.ts';
 import { newStore } from '../../common/atoms.ts';
-import { connectHost } from '../../component-host.ts';
+import { connectComponentHost } from '../../../testing/component-host.ts';
 import { Metadata, TrackerInfo } from '../../models/connections.ts';
 import { Log } from '../../models/log.ts';
 import { picker } from '../../native/picker.ts';
 import { Logs, Requests } from '../../providers/activity.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { LogsView } from './LogsView.tsx';
 import { RequestsView } from './RequestsView.tsx';
 
-let host: Awaited<ReturnType<typeof connectHost>>;
-beforeAll(async () => void (host = await connectHost()));
+let host: Awaited<ReturnType<typeof connectComponentHost>>;
+beforeAll(async () => void (host = await connectComponentHost()));
 afterAll(() => host.stop());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });

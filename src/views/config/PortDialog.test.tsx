@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { newStore } from '../../common/atoms.ts';
 import { PatchBraskConfig } from '../../models/core-settings.ts';
 import { patchBraskConfigProvider } from '../../providers/settings.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { ConfigView } from './ConfigView.tsx';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });

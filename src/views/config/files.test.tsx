@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bridge } from '../../../bridge/client.ts';
 import { scriptsActionProvider } from '../../actions/scripts-action.ts';
-import { hostForEachTest } from '../../component-host.ts';
+import { hostForEachTest } from '../../../testing/component-host.ts';
 import { GeoXUrl } from '../../models/core-settings.ts';
 import { scriptsProvider } from '../../providers/database/scripts.ts';
 import { patchBraskConfigProvider } from '../../providers/settings.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { ResourcesView } from './ResourcesView.tsx';
 import { ScriptsView } from './ScriptsView.tsx';
 

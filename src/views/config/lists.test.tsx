@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { hostForEachTest } from '../../component-host.ts';
+import { hostForEachTest } from '../../../testing/component-host.ts';
 import { newStore } from '../../common/atoms.ts';
 import { app } from '../../native/app.ts';
 import { wifiSsidManager } from '../../native/wifi-ssid.ts';
 import { globalRulesProvider } from '../../providers/database/rules.ts';
 import { excludeSSIDsProvider } from '../../providers/settings.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { AddedRulesView } from './AddedRulesView.tsx';
 import { OnDemandView } from './OnDemandView.tsx';
 

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bridge } from '../../../bridge/client.ts';
-import { startCore } from '../../../e2e/start-core.ts';
+import { storeWithCore } from '../../../testing/app-core.ts';
 import { equal } from '../../../values/equal.ts';
 import { jsonOf } from '../../../values/record.ts';
 import { readYaml } from '../../../values/yaml.ts';
@@ -11,7 +11,7 @@ import { buildFinalConfig } from '../../actions/connect/gather-config.ts';
 import { storeActionProvider } from '../../actions/store-action.ts';
 import { appPath } from '../../common/app-path.ts';
 import { newStore, type Store } from '../../common/atoms.ts';
-import { hostForEachTest } from '../../component-host.ts';
+import { hostForEachTest } from '../../../testing/component-host.ts';
 import { Dns, PatchBraskConfig } from '../../models/core-settings.ts';
 import { Profile } from '../../models/profile.ts';
 import { Config, DAVProps, NetworkProps } from '../../models/settings.ts';
@@ -20,7 +20,7 @@ import { preferences } from '../../native/preferences.ts';
 import { profilesProvider } from '../../providers/database/profiles.ts';
 import { applyConfig, configProvider } from '../../providers/settings.ts';
 import { sharedStateProvider, updateParamsProvider } from '../../providers/setup-input.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { AccessView } from '../tools/AccessView.tsx';
 import { ApplicationSettingView } from '../tools/ApplicationSettingView.tsx';
 import { BackupAndRestore } from '../tools/BackupAndRestore.tsx';
@@ -282,7 +282,7 @@ async function restart(store: Store): Promise<Config> {
 
 /** What the core gets with a profile, what it gets while it runs, and what the phone's VPN service gets. */
 async function handedOn(settings: Config) {
-  const store = await startCore();
+  const store = await storeWithCore();
   const id = 1n;
   await bridge.call('file.write', appPath.profile(id), 'dns: { enable: true, nameserver: [own] }');
   store.set(profilesProvider, [Profile({ id, autoUpdateDuration: 0 })]);

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { coreActionProvider } from '../../actions/core-action.ts';
 import { setupActionProvider } from '../../actions/setup-action.ts';
 import { newStore } from '../../common/atoms.ts';
-import { connectHost } from '../../component-host.ts';
+import { connectComponentHost } from '../../../testing/component-host.ts';
 import { Profile } from '../../models/profile.ts';
 import { AppSettingProps } from '../../models/settings.ts';
 import { Traffic } from '../../models/traffic.ts';
@@ -18,13 +18,13 @@ import {
   patchBraskConfigProvider,
   vpnSettingProvider,
 } from '../../providers/settings.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { CoreStatusButton } from './CoreStatusButton.tsx';
 import { DashboardView } from './DashboardView.tsx';
 import { StartButton } from './StartButton.tsx';
 
-let host: Awaited<ReturnType<typeof connectHost>>;
-beforeAll(async () => void (host = await connectHost()));
+let host: Awaited<ReturnType<typeof connectComponentHost>>;
+beforeAll(async () => void (host = await connectComponentHost()));
 afterAll(() => host.stop());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });

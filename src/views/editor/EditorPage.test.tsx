@@ -1,9 +1,9 @@
 import { Activity, useState } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { connectHost } from '../../component-host.ts';
+import { connectComponentHost } from '../../../testing/component-host.ts';
 import { waitingMessages } from '../../navigation/messages.ts';
-import { pickNext, showPage } from '../show-page.testing.tsx';
+import { pickNext, showPage } from '../../../testing/show-page.tsx';
 import { EditorPage } from './EditorPage.tsx';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -100,7 +100,7 @@ test('text and history outlast a visit to another page', async () => {
 });
 
 test('a text from a file takes the place of the old one until that is undone', async () => {
-  const host = await connectHost();
+  const host = await connectComponentHost();
   onTestFinished(() => host.stop());
   await showPage(
     <EditorPage title="" content="old" languages={['javaScript']} allowImport onSave={() => {}} />,

@@ -9,13 +9,13 @@ import {
   profileAddedRulesProvider,
   profileDisabledRuleIdsProvider,
 } from '../../providers/database/rules.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { OverwriteView } from './OverwriteView.tsx';
-import { connectHostWithProfile } from './profile.testing.tsx';
+import { openStoredProfile } from '../../../testing/profile-host.ts';
 
-let phone: Awaited<ReturnType<typeof connectHostWithProfile>>;
+let phone: Awaited<ReturnType<typeof openStoredProfile>>;
 beforeEach(async () => {
-  phone = await connectHostWithProfile();
+  phone = await openStoredProfile();
 });
 afterEach(() => phone.host.stop());
 

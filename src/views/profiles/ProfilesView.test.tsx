@@ -1,25 +1,25 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bridge } from '../../../bridge/client.ts';
-import { startCore } from '../../../e2e/start-core.ts';
+import { storeWithCore } from '../../../testing/app-core.ts';
 import { appPath } from '../../common/app-path.ts';
 import type { Store } from '../../common/atoms.ts';
-import { connectHost } from '../../component-host.ts';
+import { connectComponentHost } from '../../../testing/component-host.ts';
 import { newProfile, type Profile } from '../../models/profile.ts';
 import { profileProvider } from '../../providers/current-profile.ts';
 import { Profiles, profilesProvider } from '../../providers/database/profiles.ts';
 import { currentProfileIdProvider } from '../../providers/settings.ts';
-import { pickNext, showPage } from '../show-page.testing.tsx';
+import { pickNext, showPage } from '../../../testing/show-page.tsx';
 import { ProfilesView } from './ProfilesView.tsx';
 
 const good = 'proxies: [{ name: a, type: direct }]\r\nrules: ["MATCH,a"]\r\n';
 const deadUrl = 'http://127.0.0.1:1/';
 
-let host: Awaited<ReturnType<typeof connectHost>>;
+let host: Awaited<ReturnType<typeof connectComponentHost>>;
 let store: Store;
 beforeAll(async () => {
-  host = await connectHost();
-  store = await startCore();
+  host = await connectComponentHost();
+  store = await storeWithCore();
 });
 afterAll(() => host.stop());
 beforeEach(async () => {

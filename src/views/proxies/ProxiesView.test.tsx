@@ -4,7 +4,7 @@ import { fromSeconds, now } from '../../../values/time.ts';
 import { proxiesActionProvider } from '../../actions/proxies-action.ts';
 import { newStore, type Store } from '../../common/atoms.ts';
 import { deferred } from '../../common/timing.ts';
-import { connectHost } from '../../component-host.ts';
+import { connectComponentHost } from '../../../testing/component-host.ts';
 import { newProfile } from '../../models/profile.ts';
 import { Delay, ExternalProvider, Group, Proxy, type GroupType } from '../../models/proxies.ts';
 import { waitingMessages } from '../../navigation/messages.ts';
@@ -17,7 +17,7 @@ import {
   currentProfileIdProvider,
   proxiesStyleSettingProvider,
 } from '../../providers/settings.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { ProxiesView } from './ProxiesView.tsx';
 
 const proxies = (count: number, prefix = 'node') =>
@@ -25,8 +25,8 @@ const proxies = (count: number, prefix = 'node') =>
 const group = (name: string, type: GroupType, all: Proxy[], now = '') =>
   Group({ name, type, all, now, hidden: false, testUrl: '' });
 
-let host: Awaited<ReturnType<typeof connectHost>>;
-beforeAll(async () => void (host = await connectHost()));
+let host: Awaited<ReturnType<typeof connectComponentHost>>;
+beforeAll(async () => void (host = await connectComponentHost()));
 afterAll(() => host.stop());
 
 let store: Store;

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { hostForEachTest } from '../../component-host.ts';
+import { hostForEachTest } from '../../../testing/component-host.ts';
 import { app as phone } from '../../native/app.ts';
 import { vpnSettingProvider } from '../../providers/settings.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { AccessView } from './AccessView.tsx';
 
 hostForEachTest();

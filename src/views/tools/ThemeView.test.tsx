@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { defaultTheme } from '../../models/settings.ts';
 import { themeSettingProvider } from '../../providers/settings.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { ThemeView } from './ThemeView.tsx';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { storeActionProvider } from '../../actions/store-action.ts';
 import { systemActionProvider } from '../../actions/system-action.ts';
-import { connectHost } from '../../component-host.ts';
+import { connectComponentHost } from '../../../testing/component-host.ts';
 import { newStore } from '../../common/atoms.ts';
 import { en } from '../../l10n/en.ts';
 import { AppSettingProps, DAVProps } from '../../models/settings.ts';
@@ -10,15 +10,15 @@ import { waitingMessages } from '../../navigation/messages.ts';
 import { logsProvider } from '../../providers/activity.ts';
 import { appSettingProvider, davSettingProvider } from '../../providers/settings.ts';
 import { viewSizeProvider } from '../../providers/view.ts';
-import { showPage } from '../show-page.testing.tsx';
+import { showPage } from '../../../testing/show-page.tsx';
 import { AboutView } from './AboutView.tsx';
 import { BackupAndRestore } from './BackupAndRestore.tsx';
 import { DeveloperView } from './DeveloperView.tsx';
 import { ToolsView } from './ToolsView.tsx';
 
-let host: Awaited<ReturnType<typeof connectHost>>;
+let host: Awaited<ReturnType<typeof connectComponentHost>>;
 beforeEach(async () => {
-  host = await connectHost();
+  host = await connectComponentHost();
 });
 afterEach(() => {
   vi.restoreAllMocks();

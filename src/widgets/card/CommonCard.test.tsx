@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page } from 'vitest/browser';
 import { Theme } from '../../theme/Theme.tsx';
-import { touch } from '../touch.testing.ts';
+import { touch } from '../../../testing/touch.ts';
 import { TooltipText } from '../TooltipText.tsx';
 import { CommonCard } from './CommonCard.tsx';
 

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page, userEvent } from 'vitest/browser';
 import { NavigatorView } from '../../navigation/NavigatorView.tsx';
-import { touch } from '../touch.testing.ts';
+import { touch } from '../../../testing/touch.ts';
 import { CommonPopupMenu } from './CommonPopupMenu.tsx';
 import { CommonTabBar } from './CommonTabBar.tsx';
 

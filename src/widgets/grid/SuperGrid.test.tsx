@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page, userEvent } from 'vitest/browser';
 import { Theme } from '../../theme/Theme.tsx';
-import { touch } from '../touch.testing.ts';
+import { touch } from '../../../testing/touch.ts';
 import { SuperGrid } from './SuperGrid.tsx';
 
 const onChanged = vi.fn();

@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react';
 import { userEvent } from 'vitest/browser';
 import { moveItem } from '../../common/collections.ts';
 import { Theme } from '../../theme/Theme.tsx';
-import { touch } from '../touch.testing.ts';
+import { touch } from '../../../testing/touch.ts';
 import { DecorationListItem } from './DecorationListItem.tsx';
 import { ReorderList } from './ReorderList.tsx';
 

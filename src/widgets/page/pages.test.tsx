@@ -6,7 +6,7 @@ import { NavigatorView, useShow } from '../../navigation/NavigatorView.tsx';
 import { MessageDialogs } from '../dialog/MessageDialogs.tsx';
 import { ListItem } from '../list/ListItem.tsx';
 import { ListView } from '../list/Section.tsx';
-import { touch } from '../touch.testing.ts';
+import { touch } from '../../../testing/touch.ts';
 import { AdaptiveSheetScaffold } from './AdaptiveSheetScaffold.tsx';
 import { CommonScaffold, useScaffold } from './CommonScaffold.tsx';
 import { ListInputPage, MapInputPage } from './ListInputPage.tsx';

@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ProxyGroup } from '../../../models/profile-config.ts';
 import { ProxyGroups, proxyGroupsProvider } from '../../../providers/database/proxy-groups.ts';
-import { showPage } from '../../show-page.testing.tsx';
-import { connectHostWithProfile } from '../profile.testing.tsx';
+import { showPage } from '../../../../testing/show-page.tsx';
+import { openStoredProfile } from '../../../../testing/profile-host.ts';
 import { CustomProxyGroupsView } from './CustomProxyGroupsView.tsx';
 
-let phone: Awaited<ReturnType<typeof connectHostWithProfile>>;
+let phone: Awaited<ReturnType<typeof openStoredProfile>>;
 beforeEach(async () => {
-  phone = await connectHostWithProfile();
+  phone = await openStoredProfile();
 });
 afterEach(() => phone.host.stop());
 

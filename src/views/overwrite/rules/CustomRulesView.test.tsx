@@ -2,13 +2,13 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent, type Locator } from 'vitest/browser';
 import { fromRuleText, ruleLine } from '../../../models/rule-line.ts';
 import { ProfileCustomRules, profileCustomRulesProvider } from '../../../providers/database/rules.ts';
-import { showPage } from '../../show-page.testing.tsx';
-import { connectHostWithProfile } from '../profile.testing.tsx';
+import { showPage } from '../../../../testing/show-page.tsx';
+import { openStoredProfile } from '../../../../testing/profile-host.ts';
 import { CustomRulesView } from './CustomRulesView.tsx';
 
-let phone: Awaited<ReturnType<typeof connectHostWithProfile>>;
+let phone: Awaited<ReturnType<typeof openStoredProfile>>;
 beforeEach(async () => {
-  phone = await connectHostWithProfile();
+  phone = await openStoredProfile();
 });
 afterEach(() => phone.host.stop());
 

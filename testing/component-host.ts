@@ -17,7 +17,9 @@ declare module 'vitest/browser' {
 }
 
 /** Starts a host and connects the bridge to it. `stop` ends it and deletes its folder. */
-export async function connectHost(folder?: string): Promise<ComponentHost & { stop: () => Promise<void> }> {
+export async function connectComponentHost(
+  folder?: string,
+): Promise<ComponentHost & { stop: () => Promise<void> }> {
   const host = await commands.startHost(location.origin, folder);
   const disconnect = useHost(host);
   return {
@@ -31,5 +33,5 @@ export async function connectHost(folder?: string): Promise<ComponentHost & { st
 
 /** Gives each test of a file a host of its own. */
 export function hostForEachTest(): void {
-  beforeEach(async () => (await connectHost()).stop);
+  beforeEach(async () => (await connectComponentHost()).stop);
 }

@@ -1,7 +1,7 @@
 import { beforeEach } from 'vitest';
 import { cleanup } from 'vitest-browser-react';
-import { waitingMessages } from './navigation/messages.ts';
-import { rootNavigator } from './navigation/navigator.ts';
+import { waitingMessages } from '../../src/navigation/messages.ts';
+import { rootNavigator } from '../../src/navigation/navigator.ts';
 
 beforeEach(async () => {
   // The library registers this itself, but only in the first file that a worker runs.

@@ -6,7 +6,7 @@ import { appLocalizationsProvider, loadAppLocalizations } from '../src/l10n/loca
 import { geoItems } from '../src/models/geo-data.ts';
 
 /** Needs a connected host. Answers a store whose core is ready. */
-export async function startCore(): Promise<Store> {
+export async function storeWithCore(): Promise<Store> {
   const store = newStore();
   store.set(appLocalizationsProvider, await loadAppLocalizations('en'));
   // The tests need no geo data, and the app leaves files that are there alone.

@@ -1,71 +1,12 @@
-/** For tests: the core of a real host, and a small internet around it. */
+/** A small internet on 127.0.0.1: sites, upstream proxies, and requests through the core. */
 import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer as createWeb, type RequestListener } from 'node:http';
 import { createServer as createSecureWeb } from 'node:https';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
-import { writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { fetch, ProxyAgent, Socks5ProxyAgent } from 'undici';
-import { bridge } from '../../bridge/client.ts';
-import { certificate as cert, key } from '../../e2e/certificate.ts';
-import { connectHost, type TestHost } from '../../e2e/start-host.ts';
-import { parseJson, writeJson } from '../../values/exact-json.ts';
-import { clientsOf, serverOptions } from './connections/inbound.ts';
-
-const channel = 'com.tarnwell.brask/service';
-
-export interface TestCore {
-  host: TestHost;
-  port: number;
-  /** What the core told by itself, by type. */
-  told(type: string): unknown[];
-  service(method: string, argument?: unknown): Promise<unknown>;
-  /** Sends an action and answers its data. Objects travel as JSON text. */
-  ask(method: string, data?: unknown): Promise<unknown>;
-  /** The same for answers that are JSON text. */
-  askJson(method: string, data?: unknown): Promise<unknown>;
-  init(): Promise<void>;
-  /** Writes config.yaml. */
-  write(config: string): Promise<void>;
-  /** Makes this the running configuration and answers what the core says of it. */
-  setUp(config: string): Promise<unknown>;
-  stop(): Promise<void>;
-}
-
-export async function startCore(): Promise<TestCore> {
-  const host = await connectHost();
-  const port = await freePort();
-  const events: { type: string; data: unknown }[] = [];
-  bridge.on('channel.event', ({ method, argument }) => {
-    if (method === 'crash') events.push({ type: 'crash', data: argument });
-    else events.push((JSON.parse(argument as string) as { data: (typeof events)[0] }).data);
-  });
-  const core: TestCore = {
-    host,
-    port,
-    told: (type) => events.filter((event) => event.type === type).map(({ data }) => data),
-    service: (method, argument = null) => bridge.invoke(channel, method, argument),
-    async ask(method, data = null) {
-      const sent = typeof data === 'object' && data !== null ? writeJson(data) : data;
-      const answer = await core.service('invokeAction', writeJson({ method, data: sent, id: method }));
-      return answer === null ? null : (parseJson(answer as string) as { data: unknown }).data;
-    },
-    askJson: async (method, data) => parseJson((await core.ask(method, data)) as string),
-    async init() {
-      await core.service('init');
-      await core.ask('initBrask', { 'home-dir': host.facts.home, version: 34 });
-    },
-    write: (config) =>
-      writeFile(join(host.facts.home, 'config.yaml'), `mixed-port: ${port}\nlog-level: info\n${config}`),
-    async setUp(config) {
-      await core.write(config);
-      return core.ask('setupConfig', {});
-    },
-    stop: () => host.stop(),
-  };
-  return core;
-}
+import { certificate as cert, key } from './certificate.ts';
+import { clientsOf, serverOptions } from '../host/core/connections/inbound.ts';
 
 const listening = (server: Server) =>
   new Promise<number>((resolve) =>

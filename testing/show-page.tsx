@@ -2,11 +2,11 @@ import { Provider } from 'jotai';
 import type { ReactNode } from 'react';
 import { vi } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { newStore } from '../common/atoms.ts';
-import { Navigator } from '../navigation/navigator.ts';
-import { NavigatorView } from '../navigation/NavigatorView.tsx';
-import { Theme, type ThemeSettings } from '../theme/Theme.tsx';
-import { MessageDialogs } from '../widgets/dialog/MessageDialogs.tsx';
+import { newStore } from '../src/common/atoms.ts';
+import { Navigator } from '../src/navigation/navigator.ts';
+import { NavigatorView } from '../src/navigation/NavigatorView.tsx';
+import { Theme, type ThemeSettings } from '../src/theme/Theme.tsx';
+import { MessageDialogs } from '../src/widgets/dialog/MessageDialogs.tsx';
 
 interface Options {
   store?: ReturnType<typeof newStore>;

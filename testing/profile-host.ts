@@ -1,11 +1,11 @@
-import { bridge } from '../../../bridge/client.ts';
-import { connectCore } from '../../actions/connect/connect-core.ts';
-import { appPath } from '../../common/app-path.ts';
-import { newStore } from '../../common/atoms.ts';
-import { connectHost } from '../../component-host.ts';
-import { geoItems } from '../../models/geo-data.ts';
-import { newProfile } from '../../models/profile.ts';
-import { Profiles } from '../../providers/database/profiles.ts';
+import { bridge } from '../bridge/client.ts';
+import { connectCore } from '../src/actions/connect/connect-core.ts';
+import { appPath } from '../src/common/app-path.ts';
+import { newStore } from '../src/common/atoms.ts';
+import { connectComponentHost } from './component-host.ts';
+import { geoItems } from '../src/models/geo-data.ts';
+import { newProfile } from '../src/models/profile.ts';
+import { Profiles } from '../src/providers/database/profiles.ts';
 
 const configuration = `
 proxies:
@@ -21,8 +21,8 @@ rules: ["DOMAIN,a.example,Proxy", "GEOIP,CN,DIRECT", "MATCH,Auto"]
 `;
 
 /** A stored profile on a real host with a core. */
-export async function connectHostWithProfile() {
-  const host = await connectHost();
+export async function openStoredProfile() {
+  const host = await connectComponentHost();
   // The host hands its own databases only to its own page.
   for (const { fileName } of geoItems) await bridge.call('file.write', fileName, new Uint8Array(1));
   const store = newStore();

@@ -34,7 +34,7 @@ export async function startHost({ folder, port = 0, origins = [] }: Options = {}
     process.execPath,
     [
       '--require',
-      resolve('e2e/no-network.cjs'),
+      resolve('testing/no-network.cjs'),
       join(built(), 'host/main.js'),
       '--home',
       home,

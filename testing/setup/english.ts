@@ -1,6 +1,6 @@
 import { getDefaultStore } from 'jotai';
 import { beforeEach } from 'vitest';
-import { appLocalizationsProvider, loadAppLocalizations } from './l10n/localizations.ts';
+import { appLocalizationsProvider, loadAppLocalizations } from '../../src/l10n/localizations.ts';
 
 /** All tests speak English. */
 beforeEach(async () => getDefaultStore().set(appLocalizationsProvider, await loadAppLocalizations('en')));

@@ -1,0 +1,61 @@
+/** The proxy core of a real host, driven directly over its channel, without the app. */
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { bridge } from '../bridge/client.ts';
+import { parseJson, writeJson } from '../values/exact-json.ts';
+import { freePort } from './servers.ts';
+import { connectHost, type TestHost } from './start-host.ts';
+
+const channel = 'com.tarnwell.brask/service';
+
+export interface TestCore {
+  host: TestHost;
+  port: number;
+  /** What the core told by itself, by type. */
+  told(type: string): unknown[];
+  service(method: string, argument?: unknown): Promise<unknown>;
+  /** Sends an action and answers its data. Objects travel as JSON text. */
+  ask(method: string, data?: unknown): Promise<unknown>;
+  /** The same for answers that are JSON text. */
+  askJson(method: string, data?: unknown): Promise<unknown>;
+  init(): Promise<void>;
+  /** Writes config.yaml. */
+  write(config: string): Promise<void>;
+  /** Makes this the running configuration and answers what the core says of it. */
+  setUp(config: string): Promise<unknown>;
+  stop(): Promise<void>;
+}
+
+export async function startTestCore(): Promise<TestCore> {
+  const host = await connectHost();
+  const port = await freePort();
+  const events: { type: string; data: unknown }[] = [];
+  bridge.on('channel.event', ({ method, argument }) => {
+    if (method === 'crash') events.push({ type: 'crash', data: argument });
+    else events.push((JSON.parse(argument as string) as { data: (typeof events)[0] }).data);
+  });
+  const core: TestCore = {
+    host,
+    port,
+    told: (type) => events.filter((event) => event.type === type).map(({ data }) => data),
+    service: (method, argument = null) => bridge.invoke(channel, method, argument),
+    async ask(method, data = null) {
+      const sent = typeof data === 'object' && data !== null ? writeJson(data) : data;
+      const answer = await core.service('invokeAction', writeJson({ method, data: sent, id: method }));
+      return answer === null ? null : (parseJson(answer as string) as { data: unknown }).data;
+    },
+    askJson: async (method, data) => parseJson((await core.ask(method, data)) as string),
+    async init() {
+      await core.service('init');
+      await core.ask('initBrask', { 'home-dir': host.facts.home, version: 34 });
+    },
+    write: (config) =>
+      writeFile(join(host.facts.home, 'config.yaml'), `mixed-port: ${port}\nlog-level: info\n${config}`),
+    async setUp(config) {
+      await core.write(config);
+      return core.ask('setupConfig', {});
+    },
+    stop: () => host.stop(),
+  };
+  return core;
+}
