@@ -1,21 +1,10 @@
 /** Files of the app: only inside its home folder, links included, and always replaced whole. */
-import { randomUUID } from 'node:crypto';
-import {
-  appendFile,
-  cp,
-  lstat,
-  mkdir,
-  open,
-  readdir,
-  readFile,
-  realpath,
-  rename,
-  rm,
-  stat,
-} from 'node:fs/promises';
-import { basename, dirname, join, relative, resolve, sep } from 'node:path';
+import { appendFile, cp, lstat, mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
+import { inTurn, orNothing, replaceFile, unfinished, unfinishedName } from './disk.ts';
 import type { Handlers, Phone } from './handlers.ts';
+import { insideHome } from './inside-home.ts';
 
 type FileCalls = Pick<
   Handlers,
@@ -29,9 +18,6 @@ type FileCalls = Pick<
   | 'file.copy'
   | 'file.delete'
 >;
-
-/** Ending of files that are not yet complete; what a killed host left of them is deleted at the next start. */
-const unfinished = '.lumvane-unfinished';
 
 export function fileCalls({ home }: Phone): FileCalls {
   const inHome = (path: string) => insideHome(home, path);
@@ -101,91 +87,4 @@ export function fileCalls({ home }: Phone): FileCalls {
       return null;
     },
   };
-}
-
-/** Follows links before it compares, also those of folders above a file that does not exist yet. */
-export async function insideHome(home: string, path: string): Promise<string> {
-  const full = resolve(home, path);
-  let existing = full;
-  let real = await orNothing(realpath(existing));
-  while (real === null) {
-    const entry = await orNothing(lstat(existing));
-    // A link that leads nowhere has no real path, but writing through it would make its target.
-    if (entry?.isSymbolicLink()) throw outside(path);
-    // Otherwise something with this name was made a moment ago.
-    if (!entry) existing = dirname(existing);
-    real = await orNothing(realpath(existing));
-  }
-  const target = join(real, relative(existing, full));
-  if (target !== home && !target.startsWith(home + sep)) throw outside(path);
-  return target;
-}
-
-const outside = (path: string) => new BridgeError('forbidden', `${path} is not inside the home folder`);
-
-/** Writes beside the target and renames, so that the file is always the old or the new one. */
-export async function replaceFile(target: string, content: string | Uint8Array, mode = 0o666): Promise<void> {
-  const folder = dirname(target);
-  await mkdir(folder, { recursive: true });
-  const copy = unfinishedName(target);
-  try {
-    const file = await open(copy, 'wx', mode);
-    try {
-      await file.writeFile(content);
-      await file.sync();
-    } finally {
-      await file.close();
-    }
-    await rename(copy, target);
-  } catch (error) {
-    await rm(copy, { force: true });
-    throw error;
-  }
-  await syncFolder(folder);
-}
-
-/** Makes the new name itself last. Windows has no such call and needs none. */
-async function syncFolder(folder: string): Promise<void> {
-  if (process.platform === 'win32') return;
-  const handle = await open(folder);
-  try {
-    await handle.sync();
-  } finally {
-    await handle.close();
-  }
-}
-
-const unfinishedName = (target: string) =>
-  join(dirname(target), `.${basename(target).slice(0, 100)}.${randomUUID()}${unfinished}`);
-
-/** Deletes what a host that was killed left half written. */
-export async function removeUnfinished(folder: string): Promise<void> {
-  for (const entry of await readdir(folder, { withFileTypes: true, recursive: true }))
-    if (entry.name.endsWith(unfinished))
-      await rm(join(entry.parentPath, entry.name), { recursive: true, force: true });
-}
-
-const queues = new Map<string, Promise<unknown>>();
-
-/** Work on one file runs in the order in which it was asked for, or an older content could win. */
-export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
-  const turn = (queues.get(path) ?? Promise.resolve()).then(work);
-  const end = turn.then(
-    () => {},
-    () => {},
-  );
-  queues.set(path, end);
-  void end.then(() => queues.get(path) === end && queues.delete(path));
-  return turn;
-}
-
-/** None in place of the error for a missing file. */
-export async function orNothing<T>(work: Promise<T>): Promise<T | null> {
-  try {
-    return await work;
-  } catch (error) {
-    const { code } = error as NodeJS.ErrnoException;
-    if (code === 'ENOENT' || code === 'ENOTDIR') return null;
-    throw error;
-  }
 }

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { open, readFile, rm } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
-import { orNothing } from './files.ts';
+import { orNothing } from './disk.ts';
 
 interface Holder {
   pid: number;

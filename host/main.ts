@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { removeUnfinished } from './files.ts';
+import { removeUnfinished } from './disk.ts';
 import { geoDataRoutes } from './geo-data.ts';
 import type { Phone } from './handlers.ts';
 import { lockPhone, PhoneInUse } from './lock.ts';

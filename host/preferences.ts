@@ -3,7 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { parseJson, writeJson } from '../values/exact-json.ts';
-import { inTurn, orNothing, replaceFile } from './files.ts';
+import { inTurn, orNothing, replaceFile } from './disk.ts';
 import type { Handlers, Phone } from './handlers.ts';
 
 type PreferenceCalls = Pick<Handlers, 'preferences.read' | 'preferences.write' | 'preferences.clear'>;

@@ -3,7 +3,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
-import { inTurn, orNothing, replaceFile } from './files.ts';
+import { inTurn, orNothing, replaceFile } from './disk.ts';
 import type { Handlers, Phone } from './handlers.ts';
 
 const cipher = 'aes-256-gcm';

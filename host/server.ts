@@ -9,7 +9,7 @@ import { WebSocketServer, type WebSocket } from 'ws';
 import { encode } from '../bridge/codec.ts';
 import { replacedCode, type EventName, type Events, type HostFacts } from '../bridge/contract.ts';
 import { serveConnection } from './connection.ts';
-import { orNothing } from './files.ts';
+import { orNothing } from './disk.ts';
 import type { Handlers } from './handlers.ts';
 
 export interface ServerOptions {

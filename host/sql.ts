@@ -3,7 +3,7 @@ import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } f
 import { mkdir, rm } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
-import { insideHome } from './files.ts';
+import { insideHome } from './inside-home.ts';
 import type { Handlers, Phone } from './handlers.ts';
 
 type SqlCalls = Pick<Handlers, 'sql.run' | 'sql.copy' | 'sql.close'>;

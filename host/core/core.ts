@@ -1,7 +1,8 @@
 /** The proxy core: one configuration at a time, the ports it listens on, and what can be asked of both. */
 import { readFile, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { insideHome, inTurn, orNothing, replaceFile } from '../files.ts';
+import { inTurn, orNothing, replaceFile } from '../disk.ts';
+import { insideHome } from '../inside-home.ts';
 import { checkNames, missingIn } from './check-config.ts';
 import { readConfig, readDocument, Settings, type Config, type Document } from './config.ts';
 import { download } from './download.ts';

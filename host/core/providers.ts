@@ -1,7 +1,8 @@
 /** Lists of proxies and rules that a configuration takes from elsewhere. */
 import { readFile, stat } from 'node:fs/promises';
 import { list, text } from '../../values/record.ts';
-import { insideHome, orNothing, replaceFile } from '../files.ts';
+import { orNothing, replaceFile } from '../disk.ts';
+import { insideHome } from '../inside-home.ts';
 import { readDocument, readProxies, type Config, type ProviderEntry, type ProxyEntry } from './config.ts';
 import { download } from './download.ts';
 import { readRuleSet } from './rules/rule-set.ts';

@@ -2,7 +2,7 @@
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import type { HttpRequest } from '../../bridge/contract.ts';
-import { insideHome } from '../files.ts';
+import { insideHome } from '../inside-home.ts';
 
 const pieceSize = 64 * 1024;
 

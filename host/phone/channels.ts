@@ -3,7 +3,8 @@ import { stat } from 'node:fs/promises';
 import { BridgeError } from '../../bridge/contract.ts';
 import { writeJson } from '../../values/exact-json.ts';
 import { map, text } from '../../values/record.ts';
-import { insideHome, orNothing } from '../files.ts';
+import { orNothing } from '../disk.ts';
+import { insideHome } from '../inside-home.ts';
 import type { Phone } from '../handlers.ts';
 import { packageIcon } from './package-icon.ts';
 

@@ -2,7 +2,7 @@
 import { constants, copyFile, mkdir, readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { extname, join, resolve } from 'node:path';
-import { orNothing } from '../files.ts';
+import { orNothing } from '../disk.ts';
 
 /** LUMVANE_DOWNLOADS names another folder, seen from the phone's own. */
 async function downloadFolder(phoneFolder: string): Promise<string> {

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { orNothing, replaceFile } from '../files.ts';
+import { orNothing, replaceFile } from '../disk.ts';
 
 /** Path of an icon with the app's first letter, on a colour made from its name. */
 export async function packageIcon(

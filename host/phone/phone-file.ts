@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { bool, choice, int, list, record, text, type Of } from '../../values/record.ts';
-import { inTurn, orNothing, replaceFile } from '../files.ts';
+import { inTurn, orNothing, replaceFile } from '../disk.ts';
 
 const PhonePackage = record('PhonePackage', {
   packageName: text,

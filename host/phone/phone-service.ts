@@ -4,7 +4,7 @@ import { BridgeError } from '../../bridge/contract.ts';
 import { equal } from '../../values/equal.ts';
 import { ReadError } from '../../values/record.ts';
 import { startCoreService } from '../core/service.ts';
-import { insideHome } from '../files.ts';
+import { insideHome } from '../inside-home.ts';
 import type { Handlers, Phone } from '../handlers.ts';
 import type { Route } from '../server.ts';
 import { appChannel, installerChannel, wifiChannel, type Channel, type Shortcut } from './channels.ts';

@@ -1,7 +1,7 @@
 /** Which country an address belongs to. */
 import { readFile } from 'node:fs/promises';
 import { Reader } from 'mmdb-lib';
-import { orNothing } from '../../files.ts';
+import { orNothing } from '../../disk.ts';
 
 export const countryFile = 'GEOIP.metadb';
 

@@ -1,0 +1,74 @@
+/** File operations that all services share: atomic replacement, a queue for each file, and missing files as null. */
+import { randomUUID } from 'node:crypto';
+import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+
+/** Ending of files that are not yet complete; what a killed host left of them is deleted at the next start. */
+export const unfinished = '.lumvane-unfinished';
+
+/** Writes beside the target and renames, so that the file is always the old or the new one. */
+export async function replaceFile(target: string, content: string | Uint8Array, mode = 0o666): Promise<void> {
+  const folder = dirname(target);
+  await mkdir(folder, { recursive: true });
+  const copy = unfinishedName(target);
+  try {
+    const file = await open(copy, 'wx', mode);
+    try {
+      await file.writeFile(content);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(copy, target);
+  } catch (error) {
+    await rm(copy, { force: true });
+    throw error;
+  }
+  await syncFolder(folder);
+}
+
+/** Makes the new name itself last. Windows has no such call and needs none. */
+async function syncFolder(folder: string): Promise<void> {
+  if (process.platform === 'win32') return;
+  const handle = await open(folder);
+  try {
+    await handle.sync();
+  } finally {
+    await handle.close();
+  }
+}
+
+export const unfinishedName = (target: string) =>
+  join(dirname(target), `.${basename(target).slice(0, 100)}.${randomUUID()}${unfinished}`);
+
+/** Deletes what a host that was killed left half written. */
+export async function removeUnfinished(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { withFileTypes: true, recursive: true }))
+    if (entry.name.endsWith(unfinished))
+      await rm(join(entry.parentPath, entry.name), { recursive: true, force: true });
+}
+
+const queues = new Map<string, Promise<unknown>>();
+
+/** Work on one file runs in the order in which it was asked for, or an older content could win. */
+export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
+  const turn = (queues.get(path) ?? Promise.resolve()).then(work);
+  const end = turn.then(
+    () => {},
+    () => {},
+  );
+  queues.set(path, end);
+  void end.then(() => queues.get(path) === end && queues.delete(path));
+  return turn;
+}
+
+/** None in place of the error for a missing file. */
+export async function orNothing<T>(work: Promise<T>): Promise<T | null> {
+  try {
+    return await work;
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === 'ENOENT' || code === 'ENOTDIR') return null;
+    throw error;
+  }
+}
