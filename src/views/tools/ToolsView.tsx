@@ -24,12 +24,12 @@ import { ListView, Section } from '../../widgets/list/Section.tsx';
 import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { AdvancedConfigView } from '../config/AdvancedConfigView.tsx';
 import { ConfigView } from '../config/ConfigView.tsx';
-import { pages } from '../home/pages.ts';
 import { AboutView } from './AboutView.tsx';
 import { AccessView } from './AccessView.tsx';
 import { ApplicationSettingView } from './ApplicationSettingView.tsx';
 import { BackupAndRestore } from './BackupAndRestore.tsx';
 import { DeveloperView } from './DeveloperView.tsx';
+import { morePages } from './more-pages.ts';
 import { ThemeView } from './ThemeView.tsx';
 
 export function ToolsView() {
@@ -51,7 +51,7 @@ function MoreSection() {
   return (
     <Section title={texts.more}>
       {items.map(({ label, description }) => {
-        const { icon, View } = pages[label];
+        const { icon, View } = morePages[label as keyof typeof morePages];
         return (
           <OpenItem
             key={label}

@@ -1,0 +1,31 @@
+/** The home screen's pages that the tools page offers when the bar has no room for them. */
+import requestsIcon from '@material-design-icons/svg/filled/view_timeline.svg?raw';
+import connectionsIcon from '@material-design-icons/svg/filled/ballot.svg?raw';
+import resourcesIcon from '@material-design-icons/svg/filled/storage.svg?raw';
+import logsIcon from '@material-design-icons/svg/filled/adb.svg?raw';
+import { lazy, type ComponentType } from 'react';
+import type { PageLabel } from '../../models/navigation-item.ts';
+
+export interface Page {
+  icon: string;
+  View: ComponentType;
+}
+
+export const morePages = {
+  requests: {
+    icon: requestsIcon,
+    View: lazy(async () => ({ default: (await import('../activity/RequestsView.tsx')).RequestsView })),
+  },
+  connections: {
+    icon: connectionsIcon,
+    View: lazy(async () => ({ default: (await import('../activity/ConnectionsView.tsx')).ConnectionsView })),
+  },
+  resources: {
+    icon: resourcesIcon,
+    View: lazy(async () => ({ default: (await import('../config/ResourcesView.tsx')).ResourcesView })),
+  },
+  logs: {
+    icon: logsIcon,
+    View: lazy(async () => ({ default: (await import('../activity/LogsView.tsx')).LogsView })),
+  },
+} satisfies Partial<Record<PageLabel, Page>>;
