@@ -9,7 +9,7 @@ import { fetchBy, freePort, startSite } from '../testing/servers.ts';
 import { disconnectCore } from '../src/actions/connect/connect-core.ts';
 import { runClockProvider } from '../src/actions/connect/run-clock.ts';
 import { coreActionProvider } from '../src/actions/core-action.ts';
-import { profilesActionProvider } from '../src/actions/profiles-action.ts';
+import { profilesActionProvider } from '../src/actions/profiles/profiles-action.ts';
 import { setupActionProvider } from '../src/actions/setup-action.ts';
 import { appPath } from '../src/common/app-path.ts';
 import type { Store } from '../src/common/atoms.ts';

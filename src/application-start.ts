@@ -2,7 +2,7 @@
 import { createElement } from 'react';
 import { isLost } from '../bridge/contract.ts';
 import { permissionsProvider } from './actions/permissions.ts';
-import { profilesActionProvider } from './actions/profiles-action.ts';
+import { profilesActionProvider } from './actions/profiles/profiles-action.ts';
 import { autoCheckUpdate } from './actions/release.ts';
 import { errorText } from './actions/safe-run.ts';
 import { setupActionProvider } from './actions/setup-action.ts';

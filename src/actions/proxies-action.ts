@@ -23,7 +23,7 @@ import {
 } from '../providers/settings.ts';
 import { ComputeGroupsState } from '../models/task-data.ts';
 import { toGroups } from '../tasks/groups.ts';
-import { changeCurrentProfile } from './change-current-profile.ts';
+import { changeCurrentProfile } from './profiles/change-current-profile.ts';
 
 class ProxiesAction extends Action {
   readonly #reload = debouncer();

@@ -5,7 +5,7 @@ import lightOnIcon from '@material-design-icons/svg/filled/flash_on.svg?raw';
 import pictureIcon from '@material-design-icons/svg/filled/photo_library.svg?raw';
 import { useAtomValue } from 'jotai';
 import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
-import { profilesActionProvider } from '../actions/profiles-action.ts';
+import { profilesActionProvider } from '../actions/profiles/profiles-action.ts';
 import { safeRun } from '../actions/safe-run.ts';
 import { isUrl } from '../common/http/address.ts';
 import { readQrCode } from '../common/qr-code.ts';

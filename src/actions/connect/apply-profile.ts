@@ -23,7 +23,7 @@ import {
   updateParamsProvider,
   vpnStateProvider,
 } from '../../providers/setup-input.ts';
-import { downloadIfMissing } from '../profile-download.ts';
+import { downloadIfMissing } from '../profiles/profile-download.ts';
 import { proxiesActionProvider } from '../proxies-action.ts';
 import { errorText, loadingRun } from '../safe-run.ts';
 import { buildFinalConfig } from './gather-config.ts';

@@ -2,7 +2,7 @@
 import { useAtomValue } from 'jotai';
 import { lazy, Suspense } from 'react';
 import { safeRun } from '../../actions/safe-run.ts';
-import { scriptsActionProvider } from '../../actions/scripts-action.ts';
+import { scriptsActionProvider } from '../../actions/profiles/scripts-action.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import type { Script } from '../../models/overwrite.ts';
 import { showMessage } from '../../navigation/messages.ts';

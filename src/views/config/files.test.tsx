@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bridge } from '../../../bridge/client.ts';
-import { scriptsActionProvider } from '../../actions/scripts-action.ts';
+import { scriptsActionProvider } from '../../actions/profiles/scripts-action.ts';
 import { hostForEachTest } from '../../../testing/component-host.ts';
 import { GeoXUrl } from '../../models/core-settings.ts';
 import { scriptsProvider } from '../../providers/database/scripts.ts';

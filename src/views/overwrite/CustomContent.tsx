@@ -1,7 +1,7 @@
 /** How many proxy groups and rules of its own a profile has, the way to their editors, and quick fill. */
 import { useAtomValue } from 'jotai';
 import type { ReactNode } from 'react';
-import { overwriteActionProvider } from '../../actions/overwrite-action.ts';
+import { overwriteActionProvider } from '../../actions/profiles/overwrite-action.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useShow } from '../../navigation/NavigatorView.tsx';
 import { proxyGroupsCountProvider, proxyGroupsProvider } from '../../providers/database/proxy-groups.ts';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { scriptsActionProvider } from '../../actions/scripts-action.ts';
+import { scriptsActionProvider } from '../../actions/profiles/scripts-action.ts';
 import { fromRuleText, ruleLine } from '../../models/rule-line.ts';
 import { profileProvider } from '../../providers/current-profile.ts';
 import {

@@ -4,7 +4,7 @@ import qrCodeIcon from '@material-design-icons/svg/sharp/qr_code.svg?raw';
 import fileIcon from '@material-design-icons/svg/sharp/upload_file.svg?raw';
 import { useAtomValue } from 'jotai';
 import { lazy, Suspense } from 'react';
-import { profilesActionProvider } from '../../actions/profiles-action.ts';
+import { profilesActionProvider } from '../../actions/profiles/profiles-action.ts';
 import { isUrl } from '../../common/http/address.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useShow } from '../../navigation/NavigatorView.tsx';

@@ -6,7 +6,7 @@ import editIcon from '@material-design-icons/svg/filled/edit.svg?raw';
 import { useAtomValue } from 'jotai';
 import { useEffect, useRef, useState } from 'react';
 import { fromMilliseconds } from '../../../values/time.ts';
-import { profileFileActionProvider } from '../../actions/profile-file-action.ts';
+import { profileFileActionProvider } from '../../actions/profiles/profile-file-action.ts';
 import { setupActionProvider } from '../../actions/setup-action.ts';
 import { isUrl } from '../../common/http/address.ts';
 import { useAppLocalizations, type AppLocalizations } from '../../l10n/localizations.ts';

@@ -1,7 +1,7 @@
 /** The editor of a profile's file. It closes with the changed text once the core has found that valid. */
 import { useAtomValue } from 'jotai';
 import { lazy, Suspense, useRef } from 'react';
-import { profileFileActionProvider } from '../../actions/profile-file-action.ts';
+import { profileFileActionProvider } from '../../actions/profiles/profile-file-action.ts';
 import { safeRun } from '../../actions/safe-run.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { showMessage } from '../../navigation/messages.ts';

@@ -9,8 +9,8 @@ import previewIcon from '@material-design-icons/svg/outlined/visibility.svg?raw'
 import syncIcon from '@material-design-icons/svg/sharp/sync_alt.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
 import { lazy, Suspense } from 'react';
-import { profileFileActionProvider } from '../../actions/profile-file-action.ts';
-import { profilesActionProvider } from '../../actions/profiles-action.ts';
+import { profileFileActionProvider } from '../../actions/profiles/profile-file-action.ts';
+import { profilesActionProvider } from '../../actions/profiles/profiles-action.ts';
 import { loadingRun, safeRun } from '../../actions/safe-run.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { displayLabel, updatingKey, type Profile } from '../../models/profile.ts';

@@ -4,7 +4,7 @@ import sortIcon from '@material-design-icons/svg/filled/sort.svg?raw';
 import syncIcon from '@material-design-icons/svg/filled/sync.svg?raw';
 import { useAtomValue, useSetAtom } from 'jotai';
 import { useMemo, useRef } from 'react';
-import { profilesActionProvider } from '../../actions/profiles-action.ts';
+import { profilesActionProvider } from '../../actions/profiles/profiles-action.ts';
 import { errorText } from '../../actions/safe-run.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { displayLabel, type Profile } from '../../models/profile.ts';

@@ -2,7 +2,7 @@
 import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
 import { pickContent } from '../../actions/pick-content.ts';
-import { profileFileActionProvider } from '../../actions/profile-file-action.ts';
+import { profileFileActionProvider } from '../../actions/profiles/profile-file-action.ts';
 import { safeRun } from '../../actions/safe-run.ts';
 import { textOfBytes } from '../../actions/text-import.ts';
 import { displayLabel, type Profile } from '../../models/profile.ts';

@@ -2,7 +2,7 @@
 import boltIcon from '@material-design-icons/svg/filled/bolt.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
 import { memo } from 'react';
-import { profilesActionProvider } from '../../actions/profiles-action.ts';
+import { profilesActionProvider } from '../../actions/profiles/profiles-action.ts';
 import { proxiesActionProvider } from '../../actions/proxies-action.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { isComputedSelection } from '../../models/picked-proxy.ts';

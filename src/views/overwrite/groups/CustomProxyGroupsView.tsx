@@ -1,7 +1,7 @@
 /** The proxy groups of one profile, to sort and to open. */
 import handleIcon from '@material-design-icons/svg/filled/drag_handle.svg?raw';
 import { useAtomValue, useSetAtom } from 'jotai';
-import { overwriteActionProvider } from '../../../actions/overwrite-action.ts';
+import { overwriteActionProvider } from '../../../actions/profiles/overwrite-action.ts';
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
 import { ProxyGroup } from '../../../models/profile-config.ts';
 import { ProxyGroups, proxyGroupsProvider } from '../../../providers/database/proxy-groups.ts';

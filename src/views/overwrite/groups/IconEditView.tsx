@@ -1,7 +1,7 @@
 /** Chooses the icon of a group: an address with its preview, and the addresses used before. */
 import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
-import { overwriteActionProvider } from '../../../actions/overwrite-action.ts';
+import { overwriteActionProvider } from '../../../actions/profiles/overwrite-action.ts';
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
 import { useRoute } from '../../../navigation/NavigatorView.tsx';
 import { iconImageProvider } from '../../../providers/icon-image.ts';

@@ -1,7 +1,7 @@
 /** The custom rules of one profile. */
 import { useAtomValue, useSetAtom } from 'jotai';
 import { useMemo, useState } from 'react';
-import { overwriteActionProvider } from '../../../actions/overwrite-action.ts';
+import { overwriteActionProvider } from '../../../actions/profiles/overwrite-action.ts';
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
 import { Rule } from '../../../models/rule.ts';
 import { ProfileCustomRules, profileCustomRulesProvider } from '../../../providers/database/rules.ts';

@@ -1,15 +1,15 @@
 /** What the user does with one profile's own file and fields: read, check, change, export. */
-import { bridge } from '../../bridge/client.ts';
-import { appPath } from '../common/app-path.ts';
-import { action, Action } from '../common/atoms.ts';
-import { coreController, NoAnswer } from '../core/core-controller.ts';
-import { displayLabel, type Profile } from '../models/profile.ts';
-import { picker } from '../native/picker.ts';
-import { profileProvider } from '../providers/current-profile.ts';
-import { Profiles, profilesProvider, withUniqueLabel } from '../providers/database/profiles.ts';
+import { bridge } from '../../../bridge/client.ts';
+import { appPath } from '../../common/app-path.ts';
+import { action, Action } from '../../common/atoms.ts';
+import { coreController, NoAnswer } from '../../core/core-controller.ts';
+import { displayLabel, type Profile } from '../../models/profile.ts';
+import { picker } from '../../native/picker.ts';
+import { profileProvider } from '../../providers/current-profile.ts';
+import { Profiles, profilesProvider, withUniqueLabel } from '../../providers/database/profiles.ts';
 import { clearProfileFiles, saveConfigBytes } from './profile-download.ts';
 import { profilesActionProvider } from './profiles-action.ts';
-import { safeRun } from './safe-run.ts';
+import { safeRun } from '../safe-run.ts';
 
 /** The fields that the user can change. */
 export type ProfileFields = Pick<Profile, 'label' | 'url' | 'autoUpdate' | 'autoUpdateDuration'>;

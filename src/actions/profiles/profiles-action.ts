@@ -1,26 +1,26 @@
 /** Adds profiles by address, file or QR code, refreshes and deletes them, and keeps the picks of the current one. */
-import { now } from '../../values/time.ts';
-import { commonPrint } from '../common/app-log.ts';
-import { action, Action } from '../common/atoms.ts';
-import { currentAppLocalizations } from '../l10n/localizations.ts';
-import { newProfile, updatingKey, type Profile } from '../models/profile.ts';
-import { picker } from '../native/picker.ts';
-import { rootNavigator } from '../navigation/navigator.ts';
-import { profileProvider } from '../providers/current-profile.ts';
-import { Profiles, profilesProvider } from '../providers/database/profiles.ts';
-import { currentPageLabelProvider } from '../providers/navigation.ts';
-import { isUpdatingProvider } from '../providers/screen-state.ts';
-import { currentProfileIdProvider } from '../providers/settings.ts';
+import { now } from '../../../values/time.ts';
+import { commonPrint } from '../../common/app-log.ts';
+import { action, Action } from '../../common/atoms.ts';
+import { currentAppLocalizations } from '../../l10n/localizations.ts';
+import { newProfile, updatingKey, type Profile } from '../../models/profile.ts';
+import { picker } from '../../native/picker.ts';
+import { rootNavigator } from '../../navigation/navigator.ts';
+import { profileProvider } from '../../providers/current-profile.ts';
+import { Profiles, profilesProvider } from '../../providers/database/profiles.ts';
+import { currentPageLabelProvider } from '../../providers/navigation.ts';
+import { isUpdatingProvider } from '../../providers/screen-state.ts';
+import { currentProfileIdProvider } from '../../providers/settings.ts';
 import { changeCurrentProfile } from './change-current-profile.ts';
-import { pickContent } from './pick-content.ts';
+import { pickContent } from '../pick-content.ts';
 import {
   clearProfileFiles,
   refreshProfile,
   saveConfigBytes,
   updateProfileFromUrl,
 } from './profile-download.ts';
-import { errorText, loadingRun, safeRun } from './safe-run.ts';
-import { setupActionProvider } from './setup-action.ts';
+import { errorText, loadingRun, safeRun } from '../safe-run.ts';
+import { setupActionProvider } from '../setup-action.ts';
 
 class ProfilesAction extends Action {
   /** Refreshes, one after another, the profiles whose time has come. */

@@ -1,13 +1,13 @@
 /** Reads, saves and deletes override scripts: the row and its text together, under a name that is free. */
-import { bridge } from '../../bridge/client.ts';
-import { appPath } from '../common/app-path.ts';
-import { action, Action } from '../common/atoms.ts';
-import { readScript, saveScript } from '../database/script-text.ts';
-import { currentAppLocalizations } from '../l10n/localizations.ts';
-import { newScript, type Script } from '../models/overwrite.ts';
-import { showMessage } from '../navigation/messages.ts';
-import { Scripts, scriptsProvider } from '../providers/database/scripts.ts';
-import { safeRun } from './safe-run.ts';
+import { bridge } from '../../../bridge/client.ts';
+import { appPath } from '../../common/app-path.ts';
+import { action, Action } from '../../common/atoms.ts';
+import { readScript, saveScript } from '../../database/script-text.ts';
+import { currentAppLocalizations } from '../../l10n/localizations.ts';
+import { newScript, type Script } from '../../models/overwrite.ts';
+import { showMessage } from '../../navigation/messages.ts';
+import { Scripts, scriptsProvider } from '../../providers/database/scripts.ts';
+import { safeRun } from '../safe-run.ts';
 
 const newText = 'const main = (config) => {\n  return config;\n}';
 

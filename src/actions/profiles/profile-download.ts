@@ -1,15 +1,15 @@
 /** Downloads a profile, has the core check it, and stores or deletes its file. */
-import { bridge } from '../../bridge/client.ts';
-import { fromSeconds, type DateTime } from '../../values/time.ts';
-import type { Access } from '../common/atoms.ts';
-import { appPath } from '../common/app-path.ts';
-import { firstNonBlank } from '../common/collections.ts';
-import { fileNameFromDisposition } from '../common/http/content-disposition.ts';
-import type { HttpAnswer } from '../common/http/http.ts';
-import { coreController, NoAnswer } from '../core/core-controller.ts';
-import { subscriptionFromHeader, type Profile } from '../models/profile.ts';
-import { Profiles, profilesProvider, withUniqueLabel } from '../providers/database/profiles.ts';
-import { downloadFailure, httpProvider } from '../providers/http-access.ts';
+import { bridge } from '../../../bridge/client.ts';
+import { fromSeconds, type DateTime } from '../../../values/time.ts';
+import type { Access } from '../../common/atoms.ts';
+import { appPath } from '../../common/app-path.ts';
+import { firstNonBlank } from '../../common/collections.ts';
+import { fileNameFromDisposition } from '../../common/http/content-disposition.ts';
+import type { HttpAnswer } from '../../common/http/http.ts';
+import { coreController, NoAnswer } from '../../core/core-controller.ts';
+import { subscriptionFromHeader, type Profile } from '../../models/profile.ts';
+import { Profiles, profilesProvider, withUniqueLabel } from '../../providers/database/profiles.ts';
+import { downloadFailure, httpProvider } from '../../providers/http-access.ts';
 
 /** What a download changes in a profile. It is applied to the record as it is stored by then. */
 type ProfileChange = (profile: Profile) => Profile;

@@ -1,23 +1,23 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { bridge } from '../../bridge/client.ts';
-import { storeWithCore } from '../../testing/app-core.ts';
-import { connectHost, type TestHost } from '../../testing/start-host.ts';
-import { appPath } from '../common/app-path.ts';
-import type { Store } from '../common/atoms.ts';
-import { proxyGroupsDao } from '../database/proxy-groups-dao.ts';
-import { rulesDao } from '../database/rules-dao.ts';
-import { ProxyGroup } from '../models/profile-config.ts';
-import { newProfile } from '../models/profile.ts';
-import { ruleLine } from '../models/rule-line.ts';
-import { Rule } from '../models/rule.ts';
-import { waitingMessages } from '../navigation/messages.ts';
-import { Profiles } from '../providers/database/profiles.ts';
+import { bridge } from '../../../bridge/client.ts';
+import { storeWithCore } from '../../../testing/app-core.ts';
+import { connectHost, type TestHost } from '../../../testing/start-host.ts';
+import { appPath } from '../../common/app-path.ts';
+import type { Store } from '../../common/atoms.ts';
+import { proxyGroupsDao } from '../../database/proxy-groups-dao.ts';
+import { rulesDao } from '../../database/rules-dao.ts';
+import { ProxyGroup } from '../../models/profile-config.ts';
+import { newProfile } from '../../models/profile.ts';
+import { ruleLine } from '../../models/rule-line.ts';
+import { Rule } from '../../models/rule.ts';
+import { waitingMessages } from '../../navigation/messages.ts';
+import { Profiles } from '../../providers/database/profiles.ts';
 import {
   braskConfigProvider,
   customOverwriteDateProvider,
   customOverwriteGroupIsValidProvider,
   customOverwriteTargetIsValidProvider,
-} from '../providers/overwrite.ts';
+} from '../../providers/overwrite.ts';
 import { overwriteActionProvider } from './overwrite-action.ts';
 
 const source = `proxies: [{ name: a, type: direct }, { name: Auto, type: direct }]

@@ -1,16 +1,16 @@
 /** What the overwrite pages store: checked rules and proxy groups, or those of the configuration. */
-import { action, Action } from '../common/atoms.ts';
-import { snowflake } from '../common/ids.ts';
-import { setProfileCustomData } from '../database/bulk-writes.ts';
-import { iconRecordsDao } from '../database/icon-records-dao.ts';
-import { currentAppLocalizations } from '../l10n/localizations.ts';
-import type { ProxyGroup } from '../models/profile-config.ts';
-import type { Rule } from '../models/rule.ts';
-import { showMessage } from '../navigation/messages.ts';
-import { ProxyGroups } from '../providers/database/proxy-groups.ts';
-import { ProfileCustomRules } from '../providers/database/rules.ts';
-import { braskConfigProvider } from '../providers/overwrite.ts';
-import { safeRun } from './safe-run.ts';
+import { action, Action } from '../../common/atoms.ts';
+import { snowflake } from '../../common/ids.ts';
+import { setProfileCustomData } from '../../database/bulk-writes.ts';
+import { iconRecordsDao } from '../../database/icon-records-dao.ts';
+import { currentAppLocalizations } from '../../l10n/localizations.ts';
+import type { ProxyGroup } from '../../models/profile-config.ts';
+import type { Rule } from '../../models/rule.ts';
+import { showMessage } from '../../navigation/messages.ts';
+import { ProxyGroups } from '../../providers/database/proxy-groups.ts';
+import { ProfileCustomRules } from '../../providers/database/rules.ts';
+import { braskConfigProvider } from '../../providers/overwrite.ts';
+import { safeRun } from '../safe-run.ts';
 
 class OverwriteAction extends Action {
   /** Asks first. Replaces the profile's own groups and rules, both of them, with those of its configuration. */

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { connectHost, type TestHost } from '../../testing/start-host.ts';
-import { newStore } from '../common/atoms.ts';
-import { readScript } from '../database/script-text.ts';
-import { waitingMessages } from '../navigation/messages.ts';
-import { scriptsProvider } from '../providers/database/scripts.ts';
+import { connectHost, type TestHost } from '../../../testing/start-host.ts';
+import { newStore } from '../../common/atoms.ts';
+import { readScript } from '../../database/script-text.ts';
+import { waitingMessages } from '../../navigation/messages.ts';
+import { scriptsProvider } from '../../providers/database/scripts.ts';
 import { scriptsActionProvider } from './scripts-action.ts';
 
 let host: TestHost;

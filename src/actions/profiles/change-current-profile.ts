@@ -1,7 +1,7 @@
-import type { Access } from '../common/atoms.ts';
-import type { Profile } from '../models/profile.ts';
-import { currentProfileProvider } from '../providers/current-profile.ts';
-import { Profiles } from '../providers/database/profiles.ts';
+import type { Access } from '../../common/atoms.ts';
+import type { Profile } from '../../models/profile.ts';
+import { currentProfileProvider } from '../../providers/current-profile.ts';
+import { Profiles } from '../../providers/database/profiles.ts';
 
 /** Stores what the change makes of the current profile; nothing when it answers the same object. */
 export function changeCurrentProfile({ get, set }: Access, change: (profile: Profile) => Profile): void {
