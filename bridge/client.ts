@@ -18,7 +18,7 @@ import {
 import { answerOnScreen } from './screen-calls.ts';
 import { streamCall } from './stream-call.ts';
 
-export interface HttpAnswer extends HttpHead {
+export interface HttpResponse extends HttpHead {
   body: ReadableStream<Uint8Array<ArrayBuffer>>;
 }
 
@@ -34,7 +34,7 @@ function factsInPage(): HostFacts {
 }
 
 /** Workers and tests begin with it. Answers the function that ends the connection. */
-export function useHost(host: HostAddress, socketClass: SocketClass = WebSocket): () => void {
+export function attachHost(host: HostAddress, socketClass: SocketClass = WebSocket): () => void {
   const connection = new HostConnection(host, socketClass);
   current = connection;
   return () => connection.close();
@@ -45,7 +45,7 @@ export const host = {
   get facts(): HostFacts {
     return now().facts;
   },
-  /** For `useHost` in a worker. */
+  /** For `attachHost` in a worker. */
   get address(): HostAddress {
     return now().host;
   },
@@ -78,17 +78,17 @@ export const bridge = {
   },
 
   /** Sends an HTTP request from the host. The body is read from the network only as fast as it is read here. */
-  async fetch(request: HttpRequest, signal?: AbortSignal): Promise<HttpAnswer> {
+  async fetch(request: HttpRequest, signal?: AbortSignal): Promise<HttpResponse> {
     const { first, rest } = await streamCall(now(), 'http.fetch', [request], signal);
-    return { ...(first as HttpHead), body: rest as HttpAnswer['body'] };
+    return { ...(first as HttpHead), body: rest as HttpResponse['body'] };
   },
 
-  on<E extends EventName>(event: E, heard: (data: Events[E]) => void): () => void {
-    return now().on(event, heard);
+  on<E extends EventName>(event: E, listener: (data: Events[E]) => void): () => void {
+    return now().on(event, listener);
   },
 
   /** Tells the state of the connection, now and after each change. */
-  onState(heard: (state: ConnectionState) => void): () => void {
-    return now().watch(heard);
+  onState(listener: (state: ConnectionState) => void): () => void {
+    return now().watch(listener);
   },
 };

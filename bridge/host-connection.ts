@@ -101,17 +101,17 @@ export class HostConnection {
     this.#post({ id, more: 1 });
   }
 
-  on(event: string, heard: (data: never) => void): () => void {
+  on(event: string, listener: (data: never) => void): () => void {
     const all = this.#listeners.get(event) ?? new Set();
-    this.#listeners.set(event, all.add(heard));
+    this.#listeners.set(event, all.add(listener));
     this.open();
-    return () => void all.delete(heard);
+    return () => void all.delete(listener);
   }
 
-  watch(heard: (state: ConnectionState) => void): () => void {
-    this.#watchers.add(heard);
-    heard(this.#state);
-    return () => void this.#watchers.delete(heard);
+  watch(listener: (state: ConnectionState) => void): () => void {
+    this.#watchers.add(listener);
+    listener(this.#state);
+    return () => void this.#watchers.delete(listener);
   }
 
   open(): void {
@@ -173,7 +173,7 @@ export class HostConnection {
 
   #receive(message: Incoming): void {
     if ('event' in message) {
-      for (const heard of this.#listeners.get(message.event) ?? []) heard(message.data as never);
+      for (const listener of this.#listeners.get(message.event) ?? []) listener(message.data as never);
       return;
     }
     const call = this.#waiting.get(message.id);
@@ -190,7 +190,7 @@ export class HostConnection {
   #setState(state: ConnectionState): void {
     if (state === this.#state) return;
     this.#state = state;
-    for (const heard of this.#watchers) heard(state);
+    for (const listener of this.#watchers) listener(state);
   }
 }
 

@@ -3,7 +3,7 @@ import { bridge } from './client.ts';
 import { drawAbove, element } from './draw.ts';
 
 /** A short break, as between two starts of the host, is not worth a word. */
-const patience = 1000;
+const noticeDelay = 1000;
 
 /** Called once by the page. Answers the function that ends it. */
 export function showPhone(): () => void {
@@ -16,7 +16,7 @@ export function showPhone(): () => void {
   };
   const stop = bridge.onState((state) => {
     clear();
-    if (state === 'connecting') timer = setTimeout(() => (notice = tellUnreachable()), patience);
+    if (state === 'connecting') timer = setTimeout(() => (notice = tellUnreachable()), noticeDelay);
     if (state === 'replaced') notice = tellReplaced();
   });
   return () => {

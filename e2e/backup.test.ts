@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { bridge, useHost } from '../bridge/client.ts';
+import { bridge, attachHost } from '../bridge/client.ts';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
 import { appPath } from '../src/common/app-path.ts';
 import { restoreAll, setProfileCustomData } from '../src/database/bulk-writes.ts';
@@ -53,7 +53,7 @@ afterAll(async () => {
 
 /** Works on a phone's data as its page would. */
 async function onPhone<T>(host: TestHost, work: () => Promise<T>): Promise<T> {
-  const disconnect = useHost(host, socketFrom(host.address));
+  const disconnect = attachHost(host, socketFrom(host.address));
   return work().finally(disconnect);
 }
 

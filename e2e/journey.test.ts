@@ -9,7 +9,7 @@ import { loadAppLocalizations, type AppLocalizations } from '../src/l10n/localiz
 import { layoutFaults } from './layout-faults.ts';
 import { newPhone } from './new-phone.ts';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
-import { seriousFaults } from './serious-faults.ts';
+import { axeViolations } from './axe-violations.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
@@ -99,7 +99,7 @@ async function onPage(title: string, work: () => Promise<void>) {
 
 /** Asked again, since what fades in or out is neither readable nor in its place for a moment. */
 const expectReadable = () =>
-  expect.poll(async () => [...(await layoutFaults(page)), ...(await seriousFaults(page))]).toEqual([]);
+  expect.poll(async () => [...(await layoutFaults(page)), ...(await axeViolations(page))]).toEqual([]);
 
 const visit = (name: string) => fetchBy('http', port, `http://${name}:${site.port}/`);
 

@@ -1,7 +1,7 @@
 /** A profile changed by the user's own rules, groups and scripts, and back again: each test goes on where the last one ended. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { bridge, useHost } from '../bridge/client.ts';
+import { bridge, attachHost } from '../bridge/client.ts';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
 import { appPath } from '../src/common/app-path.ts';
 import { profilesDao } from '../src/database/profiles-dao.ts';
@@ -10,7 +10,7 @@ import { newProfile } from '../src/models/profile.ts';
 import { AppSettingProps, Config } from '../src/models/settings.ts';
 import { preferences } from '../src/native/preferences.ts';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
-import { seriousFaults } from './serious-faults.ts';
+import { axeViolations } from './axe-violations.ts';
 import { socketFrom, startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
@@ -26,7 +26,7 @@ beforeAll(async () => {
     startSocks5(),
     startHost(),
   ]);
-  const disconnect = useHost(host, socketFrom(host.address));
+  const disconnect = attachHost(host, socketFrom(host.address));
   const profile = newProfile({ label: 'Home' });
   await bridge.call(
     'file.write',
@@ -121,7 +121,7 @@ test('a rule added by hand changes where the next request goes', async () => {
   await field('Content').fill('news.test');
   await button(/^Split strategy/).click();
   await button(/^South/).click();
-  expect(await seriousFaults(page)).toEqual([]);
+  expect(await axeViolations(page)).toEqual([]);
   await saveSheet();
   await button(/news\.test.*South/).waitFor();
   await back();
@@ -141,7 +141,7 @@ test('a group made by hand can be picked from on the proxies page', async () => 
   for (const name of ['North', 'South']) await button(`Add ${name}`).click();
   await back();
   await back();
-  expect(await seriousFaults(page)).toEqual([]);
+  expect(await axeViolations(page)).toEqual([]);
   await saveSheet();
   await button(/^Mine/).waitFor();
   await back();
@@ -196,7 +196,7 @@ test('a script that renames proxies shows in the preview and in the core', async
 test('back to standard, everything is as it was', async () => {
   await openOverride();
   await button('Standard').click();
-  expect(await seriousFaults(page)).toEqual([]);
+  expect(await axeViolations(page)).toEqual([]);
   await back();
   await restart();
   await leavesThrough(north!, 'news.test');
@@ -212,13 +212,13 @@ test('what the keyboard alone has added and moved is still there when the app is
   await press('Custom', 'Enter');
   await press('Rule 2', 'Enter');
   await press(/^MATCH/, 'Alt+ArrowUp');
-  expect(await seriousFaults(page)).toEqual([]);
+  expect(await axeViolations(page)).toEqual([]);
   await back();
   await press('Proxy group 2', 'Enter');
   await press(/^Mine/, 'Alt+ArrowUp', 'Enter');
   await press(/^Select proxies/, 'Enter');
   await press('Remove North', 'Alt+ArrowDown');
-  expect(await seriousFaults(page)).toEqual([]);
+  expect(await axeViolations(page)).toEqual([]);
   await press('Add', 'Enter');
   await press('Add DIRECT', 'Enter', 'Escape', 'Escape', 'Escape');
   await press('Confirm', 'Enter');

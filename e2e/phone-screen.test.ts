@@ -44,9 +44,9 @@ async function openParts(): Promise<Page> {
 test('in the background the app is hidden behind its icon, and hears of it', async () => {
   const page = await openParts();
   const states = await page.evaluateHandle(() => {
-    const heard: string[] = [];
-    document.addEventListener('visibilitychange', () => heard.push(document.visibilityState));
-    return heard;
+    const received: string[] = [];
+    document.addEventListener('visibilitychange', () => received.push(document.visibilityState));
+    return received;
   });
   expect(await page.evaluate(async () => [await app.moveTaskToBack(), await app.moveTaskToBack()])).toEqual([
     true,

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { bridge, useHost } from '../bridge/client.ts';
+import { bridge, attachHost } from '../bridge/client.ts';
 import { fetchBy, freePort, startSite } from '../testing/servers.ts';
 import { appPath } from '../src/common/app-path.ts';
 import { restoreAll } from '../src/database/bulk-writes.ts';
@@ -16,7 +16,7 @@ import { AppSettingProps, Config, DAVProps, defaultTheme, TextScale } from '../s
 import { MigrationData } from '../src/models/task-data.ts';
 import { preferences } from '../src/native/preferences.ts';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
-import { seriousFaults } from './serious-faults.ts';
+import { axeViolations } from './axe-violations.ts';
 import { socketFrom, startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
@@ -30,7 +30,7 @@ afterAll(closeBrowser);
 /** A phone with a profile that sends everything directly, a rule and a script. */
 async function startPhone(settings: Partial<Config>, app: Partial<AppSettingProps> = {}): Promise<void> {
   host = await startHost();
-  const disconnect = useHost(host, socketFrom(host.address));
+  const disconnect = attachHost(host, socketFrom(host.address));
   const data = MigrationData({
     profiles: [Profile({ id: 1n, label: 'Home', autoUpdateDuration: 0 })],
     scripts: [Script({ id: 2n, label: 'Mine', lastUpdateTime: { us: 0, utc: false } })],
@@ -170,7 +170,7 @@ test.for([
     const faults: string[] = [];
     async function look(name: string): Promise<void> {
       await page.waitForFunction(() => !document.querySelector(':not([inert] *)[role=progressbar]'));
-      const found = [...(await overflowing()), ...(await seriousFaults(page))];
+      const found = [...(await overflowing()), ...(await axeViolations(page))];
       faults.push(...found.map((fault) => `${name}: ${fault}`));
     }
     async function walk([name, further = []]: Way): Promise<void> {

@@ -4,7 +4,7 @@
  */
 import { readdir } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
-import { bridge, useHost } from '../bridge/client.ts';
+import { bridge, attachHost } from '../bridge/client.ts';
 import { Statement } from '../bridge/contract.ts';
 import { randomFrom } from '../testing/random.ts';
 import { socketFrom, startHost, type TestHost } from '../testing/start-host.ts';
@@ -82,7 +82,7 @@ test(`nothing that was confirmed is lost in ${rounds} kills`, { timeout: rounds 
   let host: TestHost | null = null;
   for (let round = 0; round < rounds; round++) {
     host = await startHost(host ? { folder: host.folder } : {});
-    const disconnect = useHost(host, socketFrom(host.address));
+    const disconnect = attachHost(host, socketFrom(host.address));
     if (round === 0)
       for (const table of ['left', 'right'])
         await sql([`CREATE TABLE ${table} (n INTEGER)`], [`INSERT INTO ${table} VALUES (0)`]);
@@ -95,7 +95,7 @@ test(`nothing that was confirmed is lost in ${rounds} kills`, { timeout: rounds 
     disconnect();
   }
   host = await startHost({ folder: host!.folder });
-  const disconnect = useHost(host, socketFrom(host.address));
+  const disconnect = attachHost(host, socketFrom(host.address));
   for (const counter of all) await counter.check();
   disconnect();
   expect(await readdir(`${host.facts.home}/files`)).toEqual(['one']);

@@ -3,15 +3,15 @@ import { newStore } from './common/atoms.ts';
 import { runPanelPhase, type PanelModule } from './panel-module.ts';
 
 test('a module that fails is reported, and those who wait for it are released all the same', async () => {
-  const heard: string[] = [];
+  const received: string[] = [];
   const fail = () => Promise.reject(new Error('no network'));
   const panel: PanelModule = {
     bootstrap: fail,
     bootstrapAsync: fail,
-    finishStartup: () => void heard.push('finished'),
-    reportFailure: (stage) => void heard.push(stage),
+    finishStartup: () => void received.push('finished'),
+    reportFailure: (stage) => void received.push(stage),
   };
   await runPanelPhase(panel, 'bootstrap', newStore());
   await runPanelPhase(panel, 'bootstrapAsync', newStore());
-  expect(heard).toEqual(['bootstrap swallowed', 'bootstrapAsync swallowed', 'finished']);
+  expect(received).toEqual(['bootstrap swallowed', 'bootstrapAsync swallowed', 'finished']);
 });

@@ -1,7 +1,7 @@
 /** A real host for a component test, which runs in the browser. */
 import { beforeEach } from 'vitest';
 import { commands } from 'vitest/browser';
-import { useHost } from '../bridge/client.ts';
+import { attachHost } from '../bridge/client.ts';
 import type { HostAddress } from '../bridge/host-connection.ts';
 
 interface ComponentHost extends HostAddress {
@@ -21,7 +21,7 @@ export async function connectComponentHost(
   folder?: string,
 ): Promise<ComponentHost & { stop: () => Promise<void> }> {
   const host = await commands.startHost(location.origin, folder);
-  const disconnect = useHost(host);
+  const disconnect = attachHost(host);
   return {
     ...host,
     async stop() {

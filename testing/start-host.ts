@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { WebSocket as NodeSocket } from 'ws';
-import { useHost } from '../bridge/client.ts';
+import { attachHost } from '../bridge/client.ts';
 import { findHost, type HostAddress } from '../bridge/host-connection.ts';
 
 /** The folder of the built page and host; each run of the tests has its own. */
@@ -93,7 +93,7 @@ export function socketFrom(origin: string) {
 /** Starts a host and connects this test's bridge to it. */
 export async function connectHost(options?: Options): Promise<TestHost> {
   const host = await startHost(options);
-  const disconnect = useHost(host, socketFrom(host.address));
+  const disconnect = attachHost(host, socketFrom(host.address));
   return {
     ...host,
     async stop() {

@@ -25,7 +25,7 @@ export function startCoreService(phone: Phone): CoreService {
   function startThread(): CoreThread {
     const place = { home: phone.home, ownAddress: phone.address() };
     const started = new CoreThread({ phoneFolder: phone.folder, place, isLogWanted });
-    started.heard = (message) => {
+    started.onMessage = (message) => {
       if ('event' in message) tell('event', message.event);
       if ('isLogWanted' in message) isLogWanted = message.isLogWanted;
     };
@@ -90,7 +90,7 @@ function checkedAction(source: string): CoreAction {
 }
 
 class CoreThread {
-  heard: (message: FromThread) => void = () => {};
+  onMessage: (message: FromThread) => void = () => {};
   crashed: (reason: string) => void = () => {};
   /** Resolves with an empty text once the core answers, else with the reason why it never will. */
   readonly ready: Promise<string>;
@@ -105,7 +105,7 @@ class CoreThread {
       this.#worker.on('message', (message: FromThread) => {
         if ('isReady' in message) resolve('');
         else if ('answer' in message) this.#answer(message.id, message.answer);
-        else this.heard(message);
+        else this.onMessage(message);
       });
       this.#worker.on('error', (error) => (reason = error.message));
       this.#worker.on('exit', () => {

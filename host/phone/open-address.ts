@@ -10,7 +10,7 @@ const openers: Partial<Record<NodeJS.Platform, readonly [command: string, ...mor
 };
 
 /** An opener that still runs after this time has found its program. */
-const patience = 1000;
+const launchTimeout = 1000;
 
 /**
  * Answers whether the address was opened. LUMVANE_OPENER names another program for it; when it is set to nothing, the
@@ -30,6 +30,6 @@ export async function openAddress(address: string): Promise<boolean> {
     program.on('error', () => resolve(false));
     program.on('exit', (code) => resolve(code === 0));
     program.unref();
-    setTimeout(() => resolve(true), patience).unref();
+    setTimeout(() => resolve(true), launchTimeout).unref();
   });
 }

@@ -18,8 +18,8 @@ async function press(fields: Record<string, string>, origin = host.address): Pro
 }
 
 test('its buttons reach the app', async () => {
-  const heard: string[] = [];
-  const stop = bridge.on('channel.event', ({ channel, method }) => heard.push(`${channel} ${method}`));
+  const received: string[] = [];
+  const stop = bridge.on('channel.event', ({ channel, method }) => received.push(`${channel} ${method}`));
   const link = 'lumvane://install-config?url=https%3A%2F%2Fsite.test%2Fa';
   const linked = new Promise<void>((resolve) => void bridge.on('phone.link', () => resolve()));
   await bridge.invoke('com.tarnwell.brask/app', 'initShortcuts', 'Toggle <b>');
@@ -28,7 +28,7 @@ test('its buttons reach the app', async () => {
   expect(await press({ do: 'link', value: link })).toBe(303);
   await linked;
   expect([await bridge.call('phone.takeLink'), await bridge.call('phone.takeLink')]).toEqual([link, null]);
-  expect(heard).toEqual(['start', 'stop', 'start'].map((method) => `com.tarnwell.brask/tile ${method}`));
+  expect(received).toEqual(['start', 'stop', 'start'].map((method) => `com.tarnwell.brask/tile ${method}`));
   stop();
 });
 

@@ -37,19 +37,19 @@ test('the Wi-Fi name needs Wi-Fi and the permission, and a final no is final', a
 
 test('another network is told once', async () => {
   await describePhone({ connections: ['wifi'] });
-  const heard: string[][] = [];
+  const received: string[][] = [];
   const next = new Promise<void>((resolve) => {
     bridge.on('phone.connections', (kinds) => {
-      if (heard.push(kinds) === 2) resolve();
+      if (received.push(kinds) === 2) resolve();
     });
   });
   expect(await bridge.call('phone.connections')).toEqual(['wifi']);
   await describePhone({ connections: ['mobile'] });
-  while (heard.length === 0) await bridge.call('phone.connections');
+  while (received.length === 0) await bridge.call('phone.connections');
   await describePhone({ connections: ['mobile'], sdk: 30 });
   await describePhone({ connections: [] });
   await next;
-  expect(heard).toEqual([['mobile'], []]);
+  expect(received).toEqual([['mobile'], []]);
 });
 
 test('apps have an icon, and the installer takes only what is there', async () => {

@@ -26,7 +26,7 @@ import { safeRun, showError } from './safe-run.ts';
 
 class SetupAction extends Action {
   /** The last start or stop that was asked for. The next one calls it off. */
-  #wish: AbortController | null = null;
+  #statusChange: AbortController | null = null;
   #underWay = Promise.resolve();
   readonly #clock = this.get(runClockProvider);
   readonly #apply = debouncer();
@@ -34,19 +34,19 @@ class SetupAction extends Action {
 
   /** Starts or stops the proxy; the last call counts. A start that fails says why and ends stopped. */
   updateStatus(start: boolean): Promise<void> {
-    this.#wish?.abort();
-    const wish = (this.#wish = new AbortController()).signal;
-    const road = start ? this.#start(wish).catch(this.#giveUp(wish)) : this.#stop().catch(showError);
+    this.#statusChange?.abort();
+    const signal = (this.#statusChange = new AbortController()).signal;
+    const road = start ? this.#start(signal).catch(this.#giveUp(signal)) : this.#stop().catch(showError);
     return (this.#underWay = road);
   }
 
-  async #start(wish: AbortSignal): Promise<void> {
+  async #start(signal: AbortSignal): Promise<void> {
     this.set(runTimeProvider, (time) => time ?? 0);
     await connectCore(this);
     this.#requireProfile();
     await applyProfile(this, { force: true });
-    await startVpn(this, wish);
-    await this.#startClock(wish);
+    await startVpn(this, signal);
+    await this.#startClock(signal);
   }
 
   async #stop(): Promise<void> {
@@ -60,15 +60,15 @@ class SetupAction extends Action {
     if (!this.get(currentProfileProvider)) throw new Error(currentAppLocalizations().nullProfileDesc);
   }
 
-  async #startClock(wish: AbortSignal): Promise<void> {
+  async #startClock(signal: AbortSignal): Promise<void> {
     const since = await service.runningSince();
-    if (!wish.aborted) this.#clock.start(since ?? now());
+    if (!signal.aborted) this.#clock.start(since ?? now());
   }
 
   /** What becomes of a start that was called off is the business of the later wish. */
-  #giveUp(wish: AbortSignal) {
+  #giveUp(signal: AbortSignal) {
     return async (error: unknown) => {
-      if (wish.aborted) return;
+      if (signal.aborted) return;
       showError(error);
       await this.updateStatus(false);
     };
@@ -76,7 +76,7 @@ class SetupAction extends Action {
 
   /** At start-up: takes over a VPN that still runs, starts it when the user wants that, or only applies the profile. */
   async initStatus(): Promise<void> {
-    const wasUserQuicker = this.#wish !== null;
+    const wasUserQuicker = this.#statusChange !== null;
     commonPrint.log(wasUserQuicker ? 'init status cancel' : 'init status');
     if (wasUserQuicker) await safeRun(() => connectCore(this));
     else if (this.get(isStartProvider) || this.get(appSettingProvider).autoRun) await this.updateStatus(true);
@@ -93,10 +93,10 @@ class SetupAction extends Action {
 
   /** Pauses a started proxy on an excluded Wi-Fi, and lets it go on elsewhere. */
   followSuspend(): Promise<void> {
-    const wish = this.#wish?.signal;
+    const signal = this.#statusChange?.signal;
     return (this.#underWay = this.#underWay.then(async () => {
-      if (wish && this.get(isStartProvider) && service.isConnected)
-        await startVpn(this, wish).catch(this.#giveUp(wish));
+      if (signal && this.get(isStartProvider) && service.isConnected)
+        await startVpn(this, signal).catch(this.#giveUp(signal));
     }));
   }
 

@@ -3,12 +3,12 @@ import { commonPrint } from './app-log.ts';
 
 test('lines are printed and handed on without the secrets in their addresses', () => {
   const printed = vi.spyOn(console, 'log').mockImplementation(() => {});
-  const heard: unknown[] = [];
-  const stop = commonPrint.listen((...line) => heard.push(line));
+  const received: unknown[] = [];
+  const stop = commonPrint.listen((...line) => received.push(line));
   commonPrint.log(new Error('GET https://me:pass@a.example:8443/sub?token=secret failed'), 'warning');
   stop();
   commonPrint.log('later');
-  expect(heard).toEqual([['[APP] Error: GET https://a.example:8443 failed', 'warning']]);
+  expect(received).toEqual([['[APP] Error: GET https://a.example:8443 failed', 'warning']]);
   expect(printed.mock.calls).toEqual([['[APP] Error: GET https://a.example:8443 failed'], ['[APP] later']]);
   printed.mockRestore();
 });

@@ -1,7 +1,7 @@
 import { shortAddress } from './http/address.ts';
 
 type Level = 'info' | 'warning' | 'error';
-type Hear = (line: string, level: Level) => void;
+type LogListener = (line: string, level: Level) => void;
 
 const lines = new EventTarget();
 
@@ -15,12 +15,12 @@ export const commonPrint = {
   },
 
   /** Hands on each line from now on. Answers the function that ends it. */
-  listen(heard: Hear): () => void {
-    const hear = (event: Event) => {
+  listen(listener: LogListener): () => void {
+    const onLine = (event: Event) => {
       const { line, level } = (event as CustomEvent<{ line: string; level: Level }>).detail;
-      heard(line, level);
+      listener(line, level);
     };
-    lines.addEventListener('line', hear);
-    return () => lines.removeEventListener('line', hear);
+    lines.addEventListener('line', onLine);
+    return () => lines.removeEventListener('line', onLine);
   },
 };

@@ -9,26 +9,26 @@ test('a record is new when its content is, a list when it is another object', ()
   const store = newStore();
   const point = holder(Point());
   const items = holder<readonly number[]>([]);
-  const heard = vi.fn();
-  store.sub(point, heard);
-  store.sub(items, heard);
+  const listener = vi.fn();
+  store.sub(point, listener);
+  store.sub(items, listener);
   store.set(point, Point());
-  expect(heard).toHaveBeenCalledTimes(0);
+  expect(listener).toHaveBeenCalledTimes(0);
   store.set(point, (old) => ({ ...old, x: 1 }));
   store.set(items, []);
-  expect(heard).toHaveBeenCalledTimes(2);
+  expect(listener).toHaveBeenCalledTimes(2);
 });
 
 test('a derived value tells its watchers only when its content differs', () => {
   const store = newStore();
   const numbers = holder<readonly number[]>([1, 2]);
   const even = derived((get) => get(numbers).filter((n) => n % 2 === 0));
-  const heard = vi.fn();
-  store.sub(even, heard);
+  const listener = vi.fn();
+  store.sub(even, listener);
   store.set(numbers, [2, 3]);
-  expect(heard).not.toHaveBeenCalled();
+  expect(listener).not.toHaveBeenCalled();
   store.set(numbers, [4]);
-  expect(heard).toHaveBeenCalledOnce();
+  expect(listener).toHaveBeenCalledOnce();
 });
 
 test('a loaded value keeps the last answer while the next is on its way, and after a failure', async () => {
@@ -60,13 +60,13 @@ test('each store has its own actions, and a listener hears old and new value', a
   }
   const counter = action(Counter);
   const [a, b] = [newStore(), newStore()];
-  const heard: unknown[] = [];
-  const stop = listen(a, count, (next, previous) => void heard.push([next, previous]));
+  const changes: unknown[] = [];
+  const stop = listen(a, count, (next, previous) => void changes.push([next, previous]));
   a.get(counter).add();
   b.get(counter).add();
   a.set(atom(null, (_get, set) => (set(count, 5), set(count, 7)))); // told once, at the end
   stop();
   a.get(counter).add();
   expect([a.get(count), b.get(count)]).toEqual([8, 1]);
-  await vi.waitFor(() => expect(heard).toEqual([[1, 0], [7, 1]])); // prettier-ignore
+  await vi.waitFor(() => expect(changes).toEqual([[1, 0], [7, 1]])); // prettier-ignore
 });

@@ -59,15 +59,15 @@ function whenUnwatched(drop: (set: Setter) => void) {
   return watch;
 }
 
-/** Calls `heard` after every change, outside React. Answers the function that ends it. */
+/** Calls `listener` after every change, outside React. Answers the function that ends it. */
 export function listen<T>(
   store: Store,
   source: Atom<T>,
-  heard: (next: T, previous?: T) => void,
+  listener: (next: T, previous?: T) => void,
   { now = false } = {},
 ) {
   let current = store.get(source);
-  const tell = async (previous?: T) => heard(current, previous); // async: its errors never reach whoever set the value
+  const tell = async (previous?: T) => listener(current, previous); // async: its errors never reach whoever set the value
   if (now) void tell();
   return store.sub(source, () => {
     const previous = current;

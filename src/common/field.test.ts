@@ -10,11 +10,11 @@ test('a field is watched and changed on its own, also one inside another', () =>
   const store = newStore();
   const outer = holder(Outer());
   const isOn = field(field(outer, 'inner'), 'isOn');
-  const heard = vi.fn();
-  store.sub(isOn, heard);
+  const listener = vi.fn();
+  store.sub(isOn, listener);
   store.set(field(outer, 'names'), (names) => [...names, 'a']);
-  expect(heard).not.toHaveBeenCalled();
+  expect(listener).not.toHaveBeenCalled();
   store.set(field(field(outer, 'inner'), 'isOn'), true);
-  expect(heard).toHaveBeenCalledOnce();
+  expect(listener).toHaveBeenCalledOnce();
   expect(store.get(outer)).toEqual(Outer({ names: ['a'], inner: Inner({ isOn: true }) }));
 });

@@ -9,12 +9,12 @@ export class Watched<T> {
   set(value: T) {
     if (Object.is(value, this.value)) return;
     this.value = value;
-    for (const heard of this.#listeners) heard();
+    for (const listener of this.#listeners) listener();
   }
 
   /** Answers the function that ends it. */
-  readonly listen = (heard: () => void) => {
-    this.#listeners.add(heard);
-    return () => void this.#listeners.delete(heard);
+  readonly listen = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
   };
 }

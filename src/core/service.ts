@@ -59,7 +59,7 @@ class CoreConnection {
     const request = ActionRequest({ method, data, id: `${method}#${timestampId()}` });
     const answer = await withTimeout(
       call('invokeAction', writeJson(request)).catch(nothingIfLost),
-      () => this.timeoutListeners.forEach((heard) => heard()),
+      () => this.timeoutListeners.forEach((listener) => listener()),
       answerLimit,
     );
     return typeof answer === 'string' ? ActionResult.read(parseJson(answer)) : null;
@@ -92,10 +92,10 @@ export const service = {
   invoke: (method: ActionMethod, data?: unknown) => connection().invoke(method, data),
 
   /** Tells of each request that has waited in vain. Answers the function that ends it. */
-  onTimeout(heard: () => void): () => void {
+  onTimeout(listener: () => void): () => void {
     const { timeoutListeners } = connection();
-    timeoutListeners.add(heard);
-    return () => void timeoutListeners.delete(heard);
+    timeoutListeners.add(listener);
+    return () => void timeoutListeners.delete(listener);
   },
 
   /** Tells the VPN service of changed settings. */

@@ -143,12 +143,12 @@ function PlaceOf({
 function useEscape(navigator: Navigator, isActive: boolean) {
   useEffect(() => {
     if (!isActive) return;
-    const heard = (event: KeyboardEvent) => {
+    const onKeyDown = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.repeat || event.isComposing || event.defaultPrevented) return;
       navigator.back();
     };
-    addEventListener('keydown', heard);
-    return () => removeEventListener('keydown', heard);
+    addEventListener('keydown', onKeyDown);
+    return () => removeEventListener('keydown', onKeyDown);
   }, [navigator, isActive]);
 }
 

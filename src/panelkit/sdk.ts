@@ -65,8 +65,8 @@ export class XBoardSDK {
   get currentAuthSession(): AuthSessionSnapshot {
     return this.#started.tokens.session;
   }
-  onSessionChange(heard: (change: AuthSessionChange) => void): () => void {
-    return this.#started.tokens.onChange(heard);
+  onSessionChange(listener: (change: AuthSessionChange) => void): () => void {
+    return this.#started.tokens.onChange(listener);
   }
   async getToken(): Promise<string | null> {
     return (await this.#started.tokens.credentials()).token;

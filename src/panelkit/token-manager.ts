@@ -42,9 +42,9 @@ export class TokenManager {
     return this.#session;
   }
 
-  onChange(heard: (change: AuthSessionChange) => void): () => void {
-    this.#listeners.add(heard);
-    return () => void this.#listeners.delete(heard);
+  onChange(listener: (change: AuthSessionChange) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
   }
 
   /** The first answer comes when the stored token has been read. */
@@ -106,9 +106,9 @@ export class TokenManager {
       state: token ? 'authenticated' : 'unauthenticated',
     };
     const change = { previous, current: this.#session, reason };
-    for (const heard of this.#listeners) {
+    for (const listener of this.#listeners) {
       try {
-        heard(change);
+        listener(change);
       } catch (error) {
         this.#logger.error('[TokenManager] A listener failed', error);
       }

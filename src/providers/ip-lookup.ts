@@ -21,12 +21,12 @@ const services = [
   ['https://ipinfo.io/json', 'ip', 'country'],
 ] as const;
 
-const patience = 10_000;
+const lookupTimeout = 10_000;
 
 /** Answers nothing when every service failed. Only a check that was cancelled is a failure. */
 export async function checkIp(http: Http, signal: AbortSignal): Promise<Result<IpInfo | null>> {
   const end = new AbortController();
-  const limit = AbortSignal.any([signal, end.signal, AbortSignal.timeout(patience)]);
+  const limit = AbortSignal.any([signal, end.signal, AbortSignal.timeout(lookupTimeout)]);
   const ask = async ([url, ipField, countryField]: (typeof services)[number]): Promise<IpInfo> => {
     try {
       const answer = JSON.parse(await asBrowser(http).text(url, limit)) as Record<string, unknown>;

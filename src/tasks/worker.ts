@@ -1,10 +1,10 @@
 /** The other end of `runTask`. */
-import { useHost } from '../../bridge/client.ts';
+import { attachHost } from '../../bridge/client.ts';
 import type { TaskMessage, TaskOutcome } from './run-task.ts';
 import { tasks } from './tasks.ts';
 
 onmessage = async ({ data: { name, argument, host } }: MessageEvent<TaskMessage>) => {
-  useHost(host);
+  attachHost(host);
   const task = tasks[name] as (argument: unknown) => Promise<unknown>;
   const answer = (outcome: TaskOutcome) => postMessage(outcome);
   try {

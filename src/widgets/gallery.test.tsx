@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react';
 import { page, userEvent } from 'vitest/browser';
 import { Gallery, topicNames } from '../../gallery/Gallery.tsx';
 
-async function seriousFaults(container: Element) {
+async function axeViolations(container: Element) {
   const { violations } = await axe.run(container);
   const serious = violations.filter(({ impact }) => impact === 'serious' || impact === 'critical');
   return serious.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
@@ -25,7 +25,7 @@ function smallControls(container: Element) {
 }
 
 const faults = async (container: Element) => [
-  ...(await seriousFaults(container)),
+  ...(await axeViolations(container)),
   ...smallControls(container),
 ];
 

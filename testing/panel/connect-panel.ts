@@ -24,7 +24,7 @@ export interface ConnectedPanel {
   signOut(): Promise<void>;
 }
 
-const patient = { connect: 60_000, send: 60_000, silence: 60_000 };
+const generousLimits = { connect: 60_000, send: 60_000, silence: 60_000 };
 
 /** Call it at the top of a file. Each test gets a new panel and a new SDK, signed in when `email` is given. */
 export function connectPanel(email?: string): ConnectedPanel {
@@ -60,7 +60,10 @@ async function startSdk(connected: ConnectedPanel): Promise<XBoardSDK> {
     baseUrl: panel.url,
     http: () => ({
       send: (request) =>
-        connected.http.send({ ...request, limits: { ...request.limits, ...patient, ...connected.limits } }),
+        connected.http.send({
+          ...request,
+          limits: { ...request.limits, ...generousLimits, ...connected.limits },
+        }),
     }),
     storage: new MemoryTokenStorage(),
     logging: {

@@ -4,9 +4,9 @@ import { vi } from 'vitest';
 const timeout = 60_000;
 
 // This file runs again for each test file of a worker.
-if (!('isPatient' in vi)) {
+if (!('hasLongWaits' in vi)) {
   const waitFor = vi.waitFor.bind(vi);
   vi.waitFor = (check, options) =>
     waitFor(check, typeof options === 'number' ? options : { timeout, ...options });
-  Object.assign(vi, { isPatient: true });
+  Object.assign(vi, { hasLongWaits: true });
 }

@@ -6,7 +6,7 @@ import { readBytes } from './sockets.ts';
 import { acceptSocks5 } from './socks5.ts';
 
 /** Milliseconds that a client may be silent before its request is complete. */
-const patience = 30_000;
+const handshakeTimeout = 30_000;
 
 export interface ListenOn {
   port: number;
@@ -82,7 +82,7 @@ export const serverOptions = {
 
 /** Answers what serves one client of a port. */
 export function clientsOf(open: Open): (client: Socket) => void {
-  const http = httpProxy(open, patience);
+  const http = httpProxy(open, handshakeTimeout);
   const serve = async (client: Socket) => {
     const first = await readBytes(client, 1);
     client.unshift(first);
@@ -91,7 +91,7 @@ export function clientsOf(open: Open): (client: Socket) => void {
   };
   return (client) => {
     client.on('error', () => client.destroy());
-    client.setTimeout(patience, () => client.destroy());
+    client.setTimeout(handshakeTimeout, () => client.destroy());
     serve(client).catch(() => client.destroy());
   };
 }

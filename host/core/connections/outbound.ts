@@ -5,7 +5,7 @@ import { connect as connectTls } from 'node:tls';
 import { bool, int, record, text, type Of } from '../../../values/record.ts';
 import type { ProxyEntry } from '../config.ts';
 import { endpointText, Refused, type Endpoint } from './request.ts';
-import { dial, patience, type Network } from './sockets.ts';
+import { dial, connectTimeout, type Network } from './sockets.ts';
 import { askSocks5 } from './socks5.ts';
 
 /** Names, passwords and ports may be written as numbers or as texts. */
@@ -37,7 +37,7 @@ export async function connectThrough(proxy: ProxyEntry, target: Endpoint, networ
     throw new Refused(`outbound type "${proxy.type}" is not supported by this core`);
   const upstream = Upstream.read(proxy.options);
   const socket = await dial({ host: upstream.server, port: upstream.port }, network);
-  const late = setTimeout(() => socket.destroy(new Error(`${proxy.name} does not answer`)), patience);
+  const late = setTimeout(() => socket.destroy(new Error(`${proxy.name} does not answer`)), connectTimeout);
   try {
     const way = upstream.tls ? await encrypt(socket, upstream) : socket;
     if (proxy.type === 'http') return await askHttp(way, target, upstream);

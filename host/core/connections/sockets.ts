@@ -20,7 +20,7 @@ export function readBytes(socket: Socket, count: number): Promise<Buffer> {
 }
 
 /** Milliseconds of silence after which a connection ends that one side has already left. */
-const halfOpenPatience = 60_000;
+const halfOpenTimeout = 60_000;
 
 /** Carries everything between the two until both have ended. */
 export function join(client: Socket, remote: Socket): void {
@@ -29,7 +29,7 @@ export function join(client: Socket, remote: Socket): void {
     [remote, client],
   ] as const) {
     from.pipe(to);
-    from.once('end', () => to.setTimeout(halfOpenPatience, () => to.destroy()));
+    from.once('end', () => to.setTimeout(halfOpenTimeout, () => to.destroy()));
     // What was received before one side broke off is still handed over.
     from.once('close', () => to.destroySoon());
     if (from.destroyed) to.destroy();
@@ -43,7 +43,7 @@ export interface Network {
 }
 
 /** Milliseconds that a connection may take to stand. */
-export const patience = 10_000;
+export const connectTimeout = 10_000;
 
 export function dial(to: Endpoint, { lookup, keepAlive }: Network): Promise<Socket> {
   return new Promise((resolve, reject) => {
@@ -55,7 +55,10 @@ export function dial(to: Endpoint, { lookup, keepAlive }: Network): Promise<Sock
       keepAlive: keepAlive > 0,
       keepAliveInitialDelay: keepAlive * 1000,
     });
-    const late = setTimeout(() => socket.destroy(new Error(`No answer from ${endpointText(to)}`)), patience);
+    const late = setTimeout(
+      () => socket.destroy(new Error(`No answer from ${endpointText(to)}`)),
+      connectTimeout,
+    );
     socket.once('connect', () => resolve(socket));
     socket.once('close', () => reject(new Error(`No connection to ${endpointText(to)}`)));
     // It stays, because an error without a listener would end the core.

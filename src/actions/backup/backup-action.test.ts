@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { strToU8, unzipSync, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { bridge, useHost } from '../../../bridge/client.ts';
+import { bridge, attachHost } from '../../../bridge/client.ts';
 import { fillDisk } from '../../../testing/full-disk.ts';
 import { connectHost, socketFrom, type TestHost } from '../../../testing/start-host.ts';
 import { appPath } from '../../common/app-path.ts';
@@ -311,7 +311,7 @@ test('a restore in which the phone dies leaves the old or the new state', async 
         if (++calls === most) void host.kill().then(died);
       }
     }
-    const disconnect = useHost(host, Mortal);
+    const disconnect = attachHost(host, Mortal);
     await Promise.race([dead, store.get(backupActionProvider).restore('all')]).catch(() => dead);
     disconnect();
     await host.kill();

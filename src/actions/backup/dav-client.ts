@@ -2,7 +2,7 @@
 import { bridge } from '../../../bridge/client.ts';
 import { HttpLimits } from '../../../bridge/contract.ts';
 import { appPath } from '../../common/app-path.ts';
-import { HttpFailure, type Http, type HttpAnswer } from '../../common/http/http.ts';
+import { HttpFailure, type Http, type HttpResponse } from '../../common/http/http.ts';
 import { currentAppLocalizations } from '../../l10n/localizations.ts';
 import type { DAVProps } from '../../models/settings.ts';
 import { authorization, chooseChallenge, type Challenge } from './http-login.ts';
@@ -72,7 +72,7 @@ export class DAVClient {
     throw new HttpFailure('bad-status', refusalText(method, answer.status), answer.status);
   }
 
-  #request(method: string, path: string, bodyFile: string | null): Promise<HttpAnswer> {
+  #request(method: string, path: string, bodyFile: string | null): Promise<HttpResponse> {
     const url = this.props.uri.replace(/\/*$/, '') + path.split('/').map(encodeURIComponent).join('/');
     const headers: [string, string][] = [
       ['Accept-Charset', 'utf-8'],

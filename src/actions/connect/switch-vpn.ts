@@ -12,16 +12,16 @@ import { connectCore, disconnectCore } from './connect-core.ts';
 const stopsProvider = atom(() => serialQueue());
 
 /** On an excluded Wi-Fi it stays or goes off. Fails when traffic cannot flow, and when the wish is called off. */
-export async function startVpn(access: Access, wish: AbortSignal): Promise<void> {
+export async function startVpn(access: Access, signal: AbortSignal): Promise<void> {
   const { get, set } = access;
   await get(stopsProvider)(() => {});
   for (const step of [coreController.startListener, service.startVpn]) {
-    wish.throwIfAborted();
+    signal.throwIfAborted();
     if (get(suspendProvider)) return stopVpn(access);
     // The core has told why in an error line of its own.
     if (!(await step())) throw new Error(currentAppLocalizations().startFailed);
   }
-  wish.throwIfAborted();
+  signal.throwIfAborted();
   set(isListeningProvider, service.isConnected);
   set(CheckIpNum.add);
 }

@@ -5,7 +5,7 @@ import type { Access } from '../../common/atoms.ts';
 import { appPath } from '../../common/app-path.ts';
 import { firstNonBlank } from '../../common/collections.ts';
 import { fileNameFromDisposition } from '../../common/http/content-disposition.ts';
-import type { HttpAnswer } from '../../common/http/http.ts';
+import type { HttpResponse } from '../../common/http/http.ts';
 import { coreController, NoAnswer } from '../../core/core-controller.ts';
 import { subscriptionFromHeader, type Profile } from '../../models/profile.ts';
 import { Profiles, profilesProvider, withUniqueLabel } from '../../providers/database/profiles.ts';
@@ -31,7 +31,7 @@ export async function updateProfileFromUrl({ get }: Access, { id, url }: Profile
   });
 }
 
-function onlyValue({ headers }: HttpAnswer, name: string): string | null {
+function onlyValue({ headers }: HttpResponse, name: string): string | null {
   const values = headers.filter(([each]) => each === name);
   if (values.length > 1) throw new Error(`The header ${name} has more than one value`);
   return values[0]?.[1] ?? null;

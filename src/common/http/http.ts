@@ -55,7 +55,7 @@ export interface HttpOptions {
 }
 
 /** A server that falls silent fails the request. Its whole time has no limit. */
-const patience = HttpLimits({ connect: 60_000, send: 60_000, silence: 60_000 });
+const defaultLimits = HttpLimits({ connect: 60_000, send: 60_000, silence: 60_000 });
 
 export class Http {
   constructor(readonly options: HttpOptions = {}) {}
@@ -69,7 +69,7 @@ export class Http {
     bodyFile = null,
     limits,
     signal,
-  }: HttpSending): Promise<HttpAnswer> {
+  }: HttpSending): Promise<HttpResponse> {
     const own = [...(headers ?? [])];
     const names = new Set(own.map(([name]) => name.toLowerCase()));
     const general = [...(this.options.headers ?? [])].filter(([name]) => !names.has(name.toLowerCase()));
@@ -80,34 +80,34 @@ export class Http {
       body,
       bodyFile,
       proxy: this.options.proxy ?? null,
-      limits: limits ?? this.options.limits ?? patience,
+      limits: limits ?? this.options.limits ?? defaultLimits,
     });
     this.options.onSend?.(url);
     const answer = await bridge.fetch(request, signal).catch(fail);
-    return new HttpAnswer(answer, answer.body);
+    return new HttpResponse(answer, answer.body);
   }
 
   /** The text at an address. Throws for a bad status. */
   async text(url: string, signal?: AbortSignal): Promise<string> {
-    return (await this.#good(url, signal)).text();
+    return (await this.#getOk(url, signal)).text();
   }
 
   /** The bytes at an address, with the headers that describe them. Throws for a bad status. */
-  async file(url: string, signal?: AbortSignal): Promise<{ bytes: Uint8Array; answer: HttpAnswer }> {
-    const answer = await this.#good(url, signal);
+  async file(url: string, signal?: AbortSignal): Promise<{ bytes: Uint8Array; answer: HttpResponse }> {
+    const answer = await this.#getOk(url, signal);
     return { bytes: await answer.bytes(), answer };
   }
 
-  async #good(url: string, signal?: AbortSignal): Promise<HttpAnswer> {
+  async #getOk(url: string, signal?: AbortSignal): Promise<HttpResponse> {
     const answer = await this.send({ url, signal });
-    if (answer.isGood) return answer;
+    if (answer.ok) return answer;
     await answer.cancel();
     throw new HttpFailure('bad-status', `The server answered with status ${answer.status}`, answer.status);
   }
 }
 
 /** The body can be read once, in one of three ways. */
-export class HttpAnswer {
+export class HttpResponse {
   readonly status: number;
   /** After redirects. */
   readonly url: string;
@@ -122,7 +122,7 @@ export class HttpAnswer {
     this.#body = body;
   }
 
-  get isGood(): boolean {
+  get ok(): boolean {
     return this.status >= 200 && this.status < 300;
   }
 

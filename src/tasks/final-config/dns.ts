@@ -20,14 +20,14 @@ export const mergeHosts = (own: YamlMap | null, hosts: ReadonlyMap<string, strin
   ...addressMap(hosts),
 });
 
-interface Wishes {
+interface DnsSettings {
   dns: Dns;
   overrideDns: boolean;
   appendSystemDns: boolean;
 }
 
 /** The user's DNS settings take the place of a profile's that are switched off, or always with `overrideDns`. */
-export function mergeDns(own: YamlMap | null, { dns, overrideDns, appendSystemDns }: Wishes): YamlMap {
+export function mergeDns(own: YamlMap | null, { dns, overrideDns, appendSystemDns }: DnsSettings): YamlMap {
   const isEnabled = own?.enable === true;
   const merged = overrideDns || !isEnabled ? fromSettings(dns, !isEnabled) : own;
   if (!appendSystemDns) return merged;

@@ -22,13 +22,13 @@ function Toggle() {
   const setup = useAtomValue(setupActionProvider);
   const texts = useAppLocalizations();
   // What the last tap asked for, until that is handed on; then the button shows how things are.
-  const [wish, setWish] = useState<boolean | null>(null);
+  const [requested, setRequested] = useState<boolean | null>(null);
   const [afterTaps] = useState(() => debouncer(300));
-  const isOn = wish ?? isStarted;
+  const isOn = requested ?? isStarted;
   const toggle = () => {
-    setWish(!isOn);
+    setRequested(!isOn);
     afterTaps.call(() => {
-      setWish(null);
+      setRequested(null);
       return setup.updateStatus(!isOn);
     });
   };

@@ -117,11 +117,11 @@ function useTapOutside(content: RefObject<HTMLElement | null>, onTapped: () => b
   useEffect(() => {
     const sheet = content.current!.closest('[role=dialog]');
     const layer = sheet?.parentElement;
-    const heard = (event: Event) => {
+    const onClick = (event: Event) => {
       if (!sheet!.contains(event.target as Node) && tapped()) event.stopPropagation();
     };
-    layer?.addEventListener('click', heard, { capture: true });
-    return () => layer?.removeEventListener('click', heard, { capture: true });
+    layer?.addEventListener('click', onClick, { capture: true });
+    return () => layer?.removeEventListener('click', onClick, { capture: true });
   }, [content]);
 }
 

@@ -3,7 +3,7 @@ import type { AxeResults } from 'axe-core';
 import type { Page } from 'playwright-core';
 
 /** What would keep people from using the page as it is shown now, each with the places it was found in. */
-export async function seriousFaults(page: Page): Promise<string[]> {
+export async function axeViolations(page: Page): Promise<string[]> {
   await page.evaluate(await readFile('node_modules/axe-core/axe.min.js', 'utf8'));
   const { violations } = await page.evaluate<AxeResults>('axe.run(document)');
   return violations
