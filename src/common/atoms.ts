@@ -16,7 +16,7 @@ export type Loaded<T> = {
 const sameValue = (a: unknown, b: unknown) =>
   Object.is(a, b) || (a instanceof Object && '$kind' in a && equal(a, b));
 
-/** A value set from outside. Setting the same value again tells nobody. An initial `Error` is thrown to early readers. */
+/** A value set from outside. Setting the same value again notifies nobody. An initial `Error` is thrown to early readers. */
 export function holder<T>(initial: T | Error, { same = sameValue, keep = true } = {}): Holder<T> {
   const value = atom(initial);
   const watch = keep ? null : whenUnwatched((set) => set(value, initial));
@@ -38,14 +38,25 @@ export const derived = <T>(read: (get: Getter) => T): Atom<T> =>
 
 /** A value that arrives later. The previous one stays while the next is pending or was rejected. `set` loads it again. */
 export function loaded<T>(load: (get: Getter) => Promise<T>): WritableAtom<Loaded<T>, [], Promise<T>> {
+  // Each new object here makes the request run again.
   const round = atom({});
-  const answer = atom((get) => (get(round), load(get)));
-  const outcome = atom(async (get): Promise<Loaded<T>> => (await Promise.allSettled([get(answer)]))[0]);
+  const request = atom((get) => {
+    get(round);
+    return load(get);
+  });
+  const outcome = atom(async (get): Promise<Loaded<T>> => (await Promise.allSettled([get(request)]))[0]);
   const latest = unwrap(outcome, (): Loaded<T> => ({ status: 'pending' }));
   const current = selectAtom(latest, (now, before?: Loaded<T>) => ({ value: before?.value, ...now }), equal);
   const watch = whenUnwatched((set) => set(round, {}));
-  const read = (get: Getter) => (get(watch), get(current));
-  return atom(read, (get, set) => (set(round, {}), get(answer)));
+  const read = (get: Getter) => {
+    get(watch);
+    return get(current);
+  };
+  const reload = (get: Getter, set: Setter) => {
+    set(round, {});
+    return get(request);
+  };
+  return atom(read, reload);
 }
 
 /** Calls `drop` when nobody has watched for a moment. (Screens that change places stop watching only briefly.) */
@@ -53,9 +64,15 @@ function whenUnwatched(drop: (set: Setter) => void) {
   const watched = atom(false);
   const watch = atom(null, (get, set, now: boolean) => {
     set(watched, now);
-    if (!now) setTimeout(() => get(watched) || drop(set));
+    if (now) return;
+    setTimeout(() => {
+      if (!get(watched)) drop(set);
+    });
   });
-  watch.onMount = (tell) => (tell(true), () => tell(false));
+  watch.onMount = (setWatched) => {
+    setWatched(true);
+    return () => setWatched(false);
+  };
   return watch;
 }
 
@@ -67,12 +84,12 @@ export function listen<T>(
   { now = false } = {},
 ) {
   let current = store.get(source);
-  const tell = async (previous?: T) => listener(current, previous); // async: its errors never reach whoever set the value
-  if (now) void tell();
+  const notify = async (previous?: T) => listener(current, previous); // async: its errors never reach whoever set the value
+  if (now) void notify();
   return store.sub(source, () => {
     const previous = current;
     current = store.get(source);
-    if (current !== previous) void tell(previous);
+    if (current !== previous) void notify(previous);
   });
 }
 
