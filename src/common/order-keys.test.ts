@@ -19,10 +19,11 @@ test.each([
 test.each([
   ['a1', 'a0', 'Second order key must be greater than the first: a1, a0'],
   ['a0', 'a0', 'Second order key must be greater than the first: a0, a0'],
-  ['a10', null, 'Invalid order key: a10'],
-  ['b0', null, 'Invalid order key: b0'],
-  ['10', null, 'Invalid order key head: 1'],
-  [`A${'0'.repeat(26)}`, null, `Invalid order key: A${'0'.repeat(26)}`],
+  ['a1!', null, 'Invalid order key: a1!'],
+  ['a10', null, 'invalid order key: a10'],
+  ['b0', null, 'invalid order key: b0'],
+  ['10', null, 'invalid order key head: 1'],
+  [`A${'0'.repeat(26)}`, null, `invalid order key: A${'0'.repeat(26)}`],
 ])('%s and %s are refused', (lower, upper, message) =>
   expect(() => keyBetween(lower, upper)).toThrow(message),
 );
@@ -33,7 +34,7 @@ test('items inserted anywhere, again and again, keep their order', () => {
   expect(firstKeys(-1)).toEqual([]);
   for (let i = 0; i < 2000; i++) {
     const at = i % 3 === 0 ? (i * 7919) % (keys.length + 1) : Math.min(i % 5, 1) * 2;
-    keys.splice(at, 0, keyBetween(keys[at - 1] ?? null, keys[at] ?? null)!);
+    keys.splice(at, 0, keyBetween(keys[at - 1] ?? null, keys[at] ?? null));
   }
   for (let i = 1; i < keys.length; i++) expect(keys[i - 1]! < keys[i]!).toBe(true);
 });
