@@ -1,5 +1,5 @@
 /** Runs a panel by hand: `node dist/panel/main.js [PORT]`. */
-import { emailCode } from './panel-data.ts';
+import { emailCode } from '../../sample/data.ts';
 import { startPanel } from './start-panel.ts';
 
 const panel = await startPanel({ port: Number(process.argv[2] ?? 0) });

@@ -3,8 +3,8 @@ import { EventEmitter, once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
-import { Bare, endpoints, Refusal } from './endpoints.ts';
-import { newPanelData, type Account, type PanelData } from './panel-data.ts';
+import { Bare, endpoints, Refusal } from '../../sample/panel-api.ts';
+import { newPanelData, type Account, type PanelData } from '../../sample/data.ts';
 
 /** The first four come after the request was carried out, as the worst of real failures do. */
 export type Failure =

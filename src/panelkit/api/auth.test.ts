@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { connectPanel } from '../../../testing/panel/connect-panel.ts';
-import { emailCode } from '../../../testing/panel/panel-data.ts';
+import { emailCode } from '../../../sample/data.ts';
 
 const connected = connectPanel();
 

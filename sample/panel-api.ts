@@ -10,7 +10,7 @@ import {
   type Order,
   type PanelData,
   type Plan,
-} from './panel-data.ts';
+} from './data.ts';
 
 export interface PanelRequest {
   data: PanelData;
