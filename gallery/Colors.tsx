@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { schemeOf } from '../src/theme/scheme.ts';
+import { computeScheme } from '../src/theme/compute-scheme.ts';
 import { Theme, useTheme } from '../src/theme/Theme.tsx';
 import { Button } from '../src/widgets/control/Button.tsx';
 import { ColorSchemeBox } from '../src/widgets/color/ColorSchemeBox.tsx';
@@ -41,7 +41,7 @@ export function Colors() {
       </Part>
       <Part title="Roles">
         <div className={css.roles}>
-          {Object.entries(schemeOf(seed, variant, dark)).map(([role, color]) => (
+          {Object.entries(computeScheme(seed, variant, dark)).map(([role, color]) => (
             <div key={role} className={css.role}>
               <span className={css.sample} style={{ background: color }} />
               {role}

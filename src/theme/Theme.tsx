@@ -10,7 +10,10 @@ import {
   type ReactNode,
 } from 'react';
 import { Watched } from '../common/watched.ts';
-import { schemeOf, type ColorRole, type ColorScheme, type Variant } from './scheme.ts';
+import type { ColorRole, ColorScheme } from './color-roles.ts';
+import type { Variant } from './compute-scheme.ts';
+import { defaultSeed } from './ready-colors.ts';
+import { useScheme } from './scheme.ts';
 import { clampTextScale, textStyles } from './typography.ts';
 import '@fontsource-variable/roboto/wght.css';
 import './base.css';
@@ -26,7 +29,7 @@ export interface ThemeSettings {
 }
 
 const initial: ThemeSettings = {
-  seed: 0xffd8c0c3,
+  seed: defaultSeed,
   variant: 'tonalSpot',
   dark: false,
   textScale: 1,
@@ -79,7 +82,8 @@ export function SameTheme({ source, children }: SameThemeProps) {
 }
 
 function Scope({ settings, source, children }: SameThemeProps & { settings: ThemeSettings }) {
-  const style = useMemo(() => variablesOf(settings), [settings]);
+  const scheme = useScheme(settings.seed, settings.variant, settings.dark);
+  const style = useMemo(() => variablesOf(scheme, settings), [scheme, settings]);
   return (
     <SourceContext value={source}>
       <ThemeContext value={settings}>
@@ -93,9 +97,11 @@ function Scope({ settings, source, children }: SameThemeProps & { settings: Them
 
 const variableName = (name: string) => `--${name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)}`;
 
-function variablesOf({ seed, variant, dark, textScale, overrides }: ThemeSettings) {
-  const scheme: ColorScheme = { ...schemeOf(seed, variant, dark), ...overrides };
-  const colors = Object.entries(scheme).map(([role, color]) => [variableName(role), color]);
+function variablesOf(scheme: ColorScheme, { textScale, overrides }: ThemeSettings) {
+  const colors = Object.entries({ ...scheme, ...overrides }).map(([role, color]) => [
+    variableName(role),
+    color,
+  ]);
   return Object.fromEntries([...colors, ['--text-scale', textScale], ...fonts]) as CSSProperties;
 }
 

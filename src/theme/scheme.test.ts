@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { readyColors } from './ready-colors.ts';
-import { computeScheme, schemeOf, type Variant } from './scheme.ts';
+import { computeScheme, type Variant } from './compute-scheme.ts';
+import { readyScheme } from './scheme.ts';
 
 test.each([...readyColors.keys()])('the colours kept ready are those that would be computed: %s', (key) => {
   const [seed, variant, isDark] = key.split(' ') as [string, Variant, string];
   const source = [Number(seed), variant, isDark === 'true'] as const;
-  expect(schemeOf(...source)).toEqual(computeScheme(...source));
+  expect(readyScheme(key)).toEqual(computeScheme(...source));
 });

@@ -1,91 +1,34 @@
-/** Colour schemes from a seed colour. */
-import {
-  Hct,
-  SchemeContent,
-  SchemeExpressive,
-  SchemeFidelity,
-  SchemeFruitSalad,
-  SchemeMonochrome,
-  SchemeNeutral,
-  SchemeRainbow,
-  SchemeTonalSpot,
-  SchemeVibrant,
-} from '@material/material-color-utilities';
-import { readyColors } from './ready-colors.ts';
+/** Colour schemes from a seed colour: stored ones at once, others as soon as the colour library has loaded. */
+import { useEffect, useSyncExternalStore } from 'react';
+import { Watched } from '../common/watched.ts';
+import { roles, type ColorScheme } from './color-roles.ts';
+import type { computeScheme, Variant } from './compute-scheme.ts';
+import { defaultSeed, readyColors } from './ready-colors.ts';
 
-const variants = {
-  tonalSpot: SchemeTonalSpot,
-  fidelity: SchemeFidelity,
-  monochrome: SchemeMonochrome,
-  neutral: SchemeNeutral,
-  vibrant: SchemeVibrant,
-  expressive: SchemeExpressive,
-  content: SchemeContent,
-  rainbow: SchemeRainbow,
-  fruitSalad: SchemeFruitSalad,
-};
+const schemes = new Map<string, ColorScheme>();
+const library = new Watched<{ computeScheme: typeof computeScheme } | null>(null);
 
-export type Variant = keyof typeof variants;
-
-const roles = [
-  'primary',
-  'onPrimary',
-  'primaryContainer',
-  'onPrimaryContainer',
-  'secondary',
-  'onSecondary',
-  'secondaryContainer',
-  'onSecondaryContainer',
-  'tertiary',
-  'onTertiary',
-  'tertiaryContainer',
-  'onTertiaryContainer',
-  'error',
-  'onError',
-  'errorContainer',
-  'onErrorContainer',
-  'surface',
-  'onSurface',
-  'onSurfaceVariant',
-  'surfaceDim',
-  'surfaceBright',
-  'surfaceContainerLowest',
-  'surfaceContainerLow',
-  'surfaceContainer',
-  'surfaceContainerHigh',
-  'surfaceContainerHighest',
-  'inverseSurface',
-  'inverseOnSurface',
-  'inversePrimary',
-  'outline',
-  'outlineVariant',
-] as const;
-
-export type ColorRole = (typeof roles)[number];
-export type ColorScheme = Readonly<Record<ColorRole, string>>;
-
-const computed = new Map<string, ColorScheme>();
-
-/** `seed` is 0xAARRGGBB; its alpha does not count. Each scheme is computed once. */
-export function schemeOf(seed: number, variant: Variant, isDark: boolean): ColorScheme {
+/** Null while it would have to be computed and the library is not loaded. Each scheme is computed once. */
+function schemeOf(seed: number, variant: Variant, isDark: boolean): ColorScheme | null {
   const key = `${seed} ${variant} ${isDark}`;
-  let scheme = computed.get(key);
-  if (!scheme) {
-    scheme = readyScheme(key) ?? computeScheme(seed, variant, isDark);
-    computed.set(key, scheme);
-  }
-  return scheme;
+  const scheme = schemes.get(key) ?? readyScheme(key) ?? library.get()?.computeScheme(seed, variant, isDark);
+  if (scheme) schemes.set(key, scheme);
+  return scheme ?? null;
 }
 
-/** Takes longer than anything else that the first screen does. */
-export function computeScheme(seed: number, variant: Variant, isDark: boolean): ColorScheme {
-  const colors = new variants[variant](Hct.fromInt(seed), isDark, 0);
-  return Object.fromEntries(roles.map((role) => [role, cssColor(colors[role])])) as ColorScheme;
-}
-
-function readyScheme(key: string): ColorScheme | null {
+export function readyScheme(key: string): ColorScheme | null {
   const colors = readyColors.get(key)?.split(' ');
   return colors ? (Object.fromEntries(roles.map((role, i) => [role, `#${colors[i]}`])) as ColorScheme) : null;
 }
 
-const cssColor = (argb: number) => `#${(argb & 0xffffff).toString(16).padStart(6, '0')}`;
+/** Await it before the first frame, so that this scheme is not preceded by the default colours. */
+export async function prepareScheme(seed: number, variant: Variant): Promise<void> {
+  if (!schemeOf(seed, variant, false)) library.set(await import('./compute-scheme.ts'));
+}
+
+/** Returns the default colours for the moment that the library takes to load. */
+export function useScheme(seed: number, variant: Variant, isDark: boolean): ColorScheme {
+  useEffect(() => void prepareScheme(seed, variant), [seed, variant]);
+  const scheme = useSyncExternalStore(library.listen, () => schemeOf(seed, variant, isDark));
+  return scheme ?? schemeOf(defaultSeed, 'content', isDark)!;
+}

@@ -1,22 +1,31 @@
 /** The user's colours and text size around all screens, the phone's bars to match, and the mark of a pre-release. */
 import { useAtomValue } from 'jotai';
 import { useMemo, type ReactNode } from 'react';
+import type { Store } from '../../common/atoms.ts';
 import { isPre } from '../../common/build-info.ts';
 import { themeSettingProvider } from '../../providers/settings.ts';
 import { currentBrightnessProvider, textScaleProvider } from '../../providers/view.ts';
-import { schemeOf, type ColorScheme } from '../../theme/scheme.ts';
+import type { ColorScheme } from '../../theme/color-roles.ts';
+import { defaultSeed } from '../../theme/ready-colors.ts';
+import { prepareScheme, useScheme } from '../../theme/scheme.ts';
 import { Theme } from '../../theme/Theme.tsx';
 import css from './AppTheme.module.css';
 
 /** Stands for the phone's own accent colour, which a page is not told. */
-const accentColor = 0xffd8c0c3;
+const accentColor = defaultSeed;
+
+/** Loads what the user's colours need, so that the first frame has them. */
+export function prepareAppTheme(store: Store): Promise<void> {
+  const { primaryColor, schemeVariant } = store.get(themeSettingProvider);
+  return prepareScheme(primaryColor ?? accentColor, schemeVariant);
+}
 
 export function AppTheme({ children }: { children: ReactNode }) {
   const { primaryColor, schemeVariant, pureBlack } = useAtomValue(themeSettingProvider);
   const isDark = useAtomValue(currentBrightnessProvider) === 'dark';
   const textScale = useAtomValue(textScaleProvider);
   const seed = primaryColor ?? accentColor;
-  const scheme = schemeOf(seed, schemeVariant, isDark);
+  const scheme = useScheme(seed, schemeVariant, isDark);
   const isBlack = isDark && pureBlack;
   const overrides = useMemo(() => (isBlack ? blackSurfaces(scheme) : {}), [isBlack, scheme]);
   return (
