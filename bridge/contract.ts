@@ -168,6 +168,9 @@ export const streamed: Readonly<Record<StreamName, true>> = { 'http.fetch': true
 /** Close code by which the host says that another page has taken over. */
 export const replacedCode = 4001;
 
+/** A brand's settings, by the keys of `brand.env.example`. */
+export type BrandValues = Readonly<Record<string, string | undefined>>;
+
 /** What the host tells the page as it serves it. */
 export interface HostFacts {
   /** Made anew at each start; every connection must show it. */
@@ -178,6 +181,8 @@ export interface HostFacts {
   platform: string;
   /** Version of the phone's system; 0 where it has none. */
   sdk: number;
+  /** Null for the base app, which has no panel module. */
+  brand: BrandValues | null;
 }
 
 const asking = new Set<CallName>([

@@ -4,13 +4,14 @@ import { open, readFile, rm } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { orNothing } from './disk.ts';
+import { StartError } from './start-error.ts';
 
 interface Holder {
   pid: number;
   address: string;
 }
 
-export class PhoneInUse extends Error {}
+export class PhoneInUse extends StartError {}
 
 /** Answers how to note the host's address, and how to give the folder free. */
 export async function lockPhone(folder: string) {

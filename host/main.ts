@@ -1,21 +1,24 @@
-/** Starts the phone's stand-in: `main --home DIR --port N --page DIR [--origin URL]…`. */
+/** Starts the host: `main [--base | --brand FILE] --home DIR --port N --page DIR [--origin URL]…`. */
 import { mkdir, realpath, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { removeUnfinished } from './disk.ts';
+import { chooseEdition } from './edition.ts';
 import { geoDataRoutes } from './geo-data.ts';
 import type { Phone } from './handlers.ts';
-import { lockPhone, PhoneInUse } from './lock.ts';
+import { lockPhone } from './lock.ts';
 import { PhoneFile } from './phone/phone-file.ts';
-import { startSample } from './sample.ts';
 import { startServer, type Server } from './server.ts';
 import { startServices } from './services.ts';
+import { StartError } from './start-error.ts';
 
 const { values: options } = parseArgs({
   options: {
-    home: { type: 'string', default: join(dataFolder(), 'lumvane') },
+    base: { type: 'boolean', default: false },
+    brand: { type: 'string' },
+    home: { type: 'string' },
     port: { type: 'string', default: '7447' },
     page: { type: 'string', default: join(dirname(fileURLToPath(import.meta.url)), '../page') },
     origin: { type: 'string', multiple: true, default: [] },
@@ -29,8 +32,10 @@ function dataFolder(): string {
 }
 
 async function start(): Promise<() => Promise<void>> {
-  await mkdir(join(resolve(options.home), 'home'), { recursive: true });
-  const folder = await realpath(options.home);
+  const edition = chooseEdition(options);
+  const wanted = options.home ?? join(dataFolder(), edition.folderName);
+  await mkdir(join(resolve(wanted), 'home'), { recursive: true });
+  const folder = await realpath(wanted);
   const lock = await lockPhone(folder);
   const home = join(folder, 'home');
   await removeUnfinished(folder);
@@ -38,6 +43,9 @@ async function start(): Promise<() => Promise<void>> {
 
   const file = new PhoneFile(folder);
   await file.read();
+  const port = Number(options.port);
+  // Before the server, so that no page is ever served without its brand.
+  const running = await edition.start(folder, port && port + 1);
 
   let server: Server | null = null;
   const phone: Phone = {
@@ -49,12 +57,13 @@ async function start(): Promise<() => Promise<void>> {
   };
   const services = startServices(phone);
   server = await startServer({
-    port: Number(options.port),
+    port,
     page: resolve(options.page),
     origins: options.origin,
     // The file may be edited between two loads of the page.
     facts: {
       home,
+      brand: running.brand,
       get platform() {
         return file.now.platform;
       },
@@ -63,13 +72,13 @@ async function start(): Promise<() => Promise<void>> {
       },
     },
     handlers: services.handlers,
-    routes: { ...services.routes, ...geoDataRoutes },
+    routes: { ...services.routes, ...geoDataRoutes, ...running.routes },
   });
   await lock.write(server.address);
-  const sample = await startSample(Number(new URL(server.address).port));
-  console.log(`Sample subscription: ${sample.address}\nLumvane runs at ${server.address}/`);
+  if (running.greeting) console.log(running.greeting);
+  console.log(`Lumvane runs at ${server.address}/`);
   return async () => {
-    sample.stop();
+    running.stop?.();
     await server.close();
     await services.stop();
     await lock.release();
@@ -96,6 +105,6 @@ try {
 } catch (error) {
   const { code } = error as NodeJS.ErrnoException;
   if (code === 'EADDRINUSE') console.error(`Port ${options.port} is in use. Choose another one with --port.`);
-  else console.error(error instanceof PhoneInUse ? error.message : error);
+  else console.error(error instanceof StartError ? error.message : error);
   process.exit(1);
 }

@@ -1,4 +1,6 @@
-/** What the panel knows. Money is in cents, times are in seconds since 1970. */
+/** The provider's data, and what a new one starts with. Money is in cents, times are in seconds since 1970. */
+import { randomBytes } from 'node:crypto';
+import { connectTutorial, plans, troubleTutorial, welcomeNotice } from './content.ts';
 
 export interface Account {
   email: string;
@@ -52,8 +54,9 @@ export interface Coupon {
 
 export const now = () => Math.floor(Date.now() / 1000);
 export const day = 86_400;
+export const gigabyte = 2 ** 30;
 
-/** No mail is sent, so everybody gets the same. */
+/** No mail is sent, so everybody gets the same code. */
 export const emailCode = '123456';
 
 export function newAccount(email: string, part: Partial<Account> = {}): Account {
@@ -81,29 +84,22 @@ export function newPanelData() {
     commission: 12_000,
     planId: 1,
     expiredAt: now() + 90 * day,
-    upload: 2 ** 30,
-    download: 7 * 2 ** 30,
+    upload: gigabyte,
+    download: 7 * gigabyte,
     inviteCodes: [{ code: 'ANNA2024', pv: 7, createdAt: now() - 30 * day }],
     earnings: [
       { id: 1, orderAmount: 1500, tradeNo: '2024010100001', getAmount: 300, createdAt: now() - 5 * day },
     ],
   });
   return {
+    /** Encrypts the bootstrap document and the subscription; base64. */
+    key: randomBytes(32).toString('base64'),
     accounts: [anna, newAccount('boris@example.com')],
     /** By the token of the login. */
     sessions: new Map<string, Account>(),
     /** When each e-mail address was sent a code that it has not used yet. */
     codesSent: new Map<string, number>(),
-    plans: [
-      {
-        id: 1,
-        name: '标准套餐',
-        content: '<p>适合日常使用</p>',
-        gigabytes: 100,
-        prices: { month_price: 1500, quarter_price: 4000, year_price: 15_000, reset_price: 500 },
-      },
-      { id: 2, name: '不限时套餐', content: '', gigabytes: 500, prices: { onetime_price: 9900 } },
-    ] as Plan[],
+    plans: structuredClone(plans) as Plan[],
     coupons: [
       { code: 'HALF', name: '五折', type: 2, value: 50, endedAt: now() + 30 * day },
       { code: 'OLD', name: '旧券', type: 1, value: 500, endedAt: now() - day },
@@ -115,12 +111,12 @@ export function newPanelData() {
     ],
     withdrawals: [] as { account: Account; amount: number; method: string; to: string }[],
     notices: [
-      { id: 1, title: '欢迎', content: '<p>欢迎使用</p>', show: 1, tags: ['公告'], created_at: now() - day },
+      { id: 1, title: '欢迎', content: welcomeNotice, show: 1, tags: ['公告'], created_at: now() - day },
       { id: 2, title: '草稿', content: '', show: 0, tags: null, created_at: now() },
     ],
     articles: [
-      { id: 1, category: '官方客户端', title: '安卓教程', body: '<h1>安卓教程</h1>', updated_at: now() },
-      { id: 2, category: '常见问题', title: '无法连接', body: '<p>请重试</p>', updated_at: now() },
+      { id: 1, category: '官方客户端', title: '安卓教程', body: connectTutorial, updated_at: now() },
+      { id: 2, category: '常见问题', title: '无法连接', body: troubleTutorial, updated_at: now() },
     ],
     settings: {
       tos_url: null,
@@ -129,23 +125,13 @@ export function newPanelData() {
       email_whitelist_suffix: ['example.com', 'example.org'],
       is_captcha: 0,
       app_description: '测试面板',
-      app_url: 'https://panel.example',
       logo: null,
     },
     withdrawMethods: ['支付宝', 'USDT'],
-    /** The newest build of the app; null when there is none. */
-    version: {
-      version_code: 40,
-      version_name: '1.4.0',
-      region: 'cn',
-      downloads: [
-        { url: 'https://downloads.example/overseas.apk', region: 'overseas' },
-        { url: 'https://downloads.example/cn.apk', region: 'cn' },
-      ],
-      sha256: 'a'.repeat(64),
-      changelog: '修复问题',
-      force: false,
-    } as object | null,
+    /** The update feed. The app offers the update when `version_code` is above its own; null announces nothing. */
+    version: { version_code: 32, version_name: '0.0.1', changelog: '修复已知问题', force: false } as
+      | object
+      | null,
     shareLink: {
       enabled: true,
       primary_url: 'https://share.example/a',

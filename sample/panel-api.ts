@@ -1,7 +1,8 @@
-/** What the panel answers, path by path. */
+/** The panel API, as far as the app uses it. */
 import {
   day,
   emailCode,
+  gigabyte,
   newAccount,
   now,
   orderStatus,
@@ -11,41 +12,18 @@ import {
   type PanelData,
   type Plan,
 } from './data.ts';
+import { payOrder } from './pay-page.ts';
+import { Rejection, Reply, type PanelRequest, type Routes } from './route.ts';
 
-export interface PanelRequest {
-  data: PanelData;
-  query: URLSearchParams;
-  body: Record<string, unknown>;
-  /** Whoever is signed in. Only paths for everybody are called without. */
-  account: Account;
-  /** The panel's own address. */
-  url: string;
-}
-
-/** Thrown for what the panel does not allow. */
-export class Refusal extends Error {
-  constructor(
-    message: string,
-    readonly status = 400,
-  ) {
-    super(message);
-  }
-}
-
-/** An answer that is sent as it is, without the usual envelope. */
-export class Bare {
-  constructor(readonly content: unknown) {}
-}
-
-export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
+export const panelRoutes: Routes = {
   'POST /api/v1/passport/auth/login'({ data, body }) {
     const account = data.accounts.find(({ email }) => email === body.email);
-    if (!account || account.password !== body.password) throw new Refusal('邮箱或密码错误');
+    if (!account || account.password !== body.password) throw new Rejection('邮箱或密码错误');
     return signIn(data, account);
   },
   'POST /api/v1/passport/auth/register'({ data, body }) {
     const email = String(body.email);
-    if (data.accounts.some((each) => each.email === email)) throw new Refusal('邮箱已在系统中存在');
+    if (data.accounts.some((each) => each.email === email)) throw new Rejection('邮箱已在系统中存在');
     if (data.settings.is_email_verify) checkCode(data, email, body.email_code);
     const account = newAccount(email, { password: String(body.password) });
     data.accounts.push(account);
@@ -53,20 +31,19 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
   },
   'POST /api/v1/passport/comm/sendEmailVerify'({ data, body }) {
     const email = String(body.email);
-    if (now() - (data.codesSent.get(email) ?? 0) < 60) throw new Refusal('验证码已发送，请过一会儿再请求');
+    if (now() - (data.codesSent.get(email) ?? 0) < 60) throw new Rejection('验证码已发送，请过一会儿再请求');
     data.codesSent.set(email, now());
     return true;
   },
   'POST /api/v1/passport/auth/forget'({ data, body }) {
     const account = data.accounts.find(({ email }) => email === body.email);
-    if (!account) throw new Refusal('该邮箱不存在系统中');
+    if (!account) throw new Rejection('该邮箱不存在系统中');
     checkCode(data, account.email, body.email_code);
     account.password = String(body.password);
     return true;
   },
 
-  'GET /api/v1/guest/comm/config': ({ data }) => data.settings,
-  'GET /api/v1/guest/app/version': ({ data }) => data.version,
+  'GET /api/v1/guest/comm/config': ({ data, url }) => ({ app_url: url, ...data.settings }),
   'GET /api/v1/guest/share/url': ({ data }) => data.shareLink,
 
   'GET /api/v1/user/getSubscribe'({ data, account, url }) {
@@ -79,7 +56,7 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
       expired_at: account.expiredAt,
       u: account.upload,
       d: account.download,
-      transfer_enable: (plan?.gigabytes ?? 0) * 2 ** 30,
+      transfer_enable: (plan?.gigabytes ?? 0) * gigabyte,
       email: account.email,
       uuid: account.uuid,
       device_limit: null,
@@ -106,7 +83,7 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
     currency_symbol: '¥',
   }),
   'GET /api/v1/user/notice/fetch': ({ data }) =>
-    new Bare({ current_page: 1, per_page: 5, total: data.notices.length, data: data.notices }),
+    new Reply({ current_page: 1, per_page: 5, total: data.notices.length, data: data.notices }),
   'GET /api/v1/user/knowledge/list'({ data }) {
     const categories: Record<string, object[]> = {};
     for (const { body: _body, ...item } of data.articles) (categories[item.category] ??= []).push(item);
@@ -122,12 +99,12 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
   },
   'POST /api/v1/user/order/save'({ data, account, body }) {
     const isOpen = (order: Order) => order.account === account && order.status <= orderStatus.processing;
-    if (data.orders.some(isOpen)) throw new Refusal('您有未付款或开通中的订单，请稍后再试或将其取消');
+    if (data.orders.some(isOpen)) throw new Rejection('您有未付款或开通中的订单，请稍后再试或将其取消');
     const plan = data.plans.find(({ id }) => id === body.plan_id);
-    if (!plan) throw new Refusal('订阅计划不存在');
+    if (!plan) throw new Rejection('订阅计划不存在');
     const period = String(body.period);
     const price = plan.prices[period];
-    if (!price) throw new Refusal('该订阅周期无法进行购买，请选择其它周期');
+    if (!price) throw new Rejection('该订阅周期无法进行购买，请选择其它周期');
     const discount = body.coupon_code ? discountOf(findCoupon(data, body.coupon_code), price) : 0;
     const fromBalance = Math.min(account.balance, price - discount);
     account.balance -= fromBalance;
@@ -151,7 +128,7 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
     orderJson(findOrder(request, request.query.get('trade_no'), '订单不存在')),
   'POST /api/v1/user/order/cancel'(request) {
     const order = findOrder(request, request.body.trade_no, '订单不存在');
-    if (order.status !== orderStatus.pending) throw new Refusal('只可以取消待支付订单');
+    if (order.status !== orderStatus.pending) throw new Rejection('只可以取消待支付订单');
     order.status = orderStatus.cancelled;
     order.account.balance += order.fromBalance;
     return true;
@@ -159,22 +136,17 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
   'GET /api/v1/user/order/getPaymentMethod': ({ data }) => data.payments,
   'POST /api/v1/user/order/checkout'(request) {
     const order = findOrder(request, request.body.trade_no, '订单不存在或已支付');
-    if (order.status !== orderStatus.pending) throw new Refusal('订单不存在或已支付');
+    if (order.status !== orderStatus.pending) throw new Rejection('订单不存在或已支付');
     if (order.total === 0) {
       payOrder(order);
-      return new Bare({ type: -1, data: true });
+      return new Reply({ type: -1, data: true });
     }
     const method = request.data.payments.find(({ id }) => String(id) === request.body.method);
-    if (!method) throw new Refusal('支付方式不可用');
+    if (!method) throw new Rejection('支付方式不可用');
     const address = `${request.url}/pay?trade_no=${order.tradeNo}`;
-    return new Bare({ type: method.payment === 'qr' ? 0 : 1, data: address });
-  },
-  /** Stands in for the payment service: to open its page is to pay. */
-  'GET /pay'({ data, query }) {
-    const order = data.orders.find(({ tradeNo }) => tradeNo === query.get('trade_no'));
-    if (order?.status !== orderStatus.pending) throw new Refusal('订单不存在或已支付');
-    payOrder(order);
-    return new Bare('<h1>支付成功</h1>');
+    const isQrCode = method.payment === 'qr';
+    if (isQrCode) request.log(`The QR code leads to ${address}`);
+    return new Reply({ type: isQrCode ? 0 : 1, data: address });
   },
 
   'GET /api/v1/user/invite/fetch': ({ account }) => ({
@@ -195,13 +167,13 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
     ],
   }),
   'GET /api/v1/user/invite/save'({ account }) {
-    if (account.inviteCodes.length >= 5) throw new Refusal('已达到创建数量上限');
+    if (account.inviteCodes.length >= 5) throw new Rejection('已达到创建数量上限');
     const code = Math.random().toString(36).slice(2, 10).toUpperCase();
     account.inviteCodes.unshift({ code, pv: 0, createdAt: now() });
     return true;
   },
   'GET /api/v1/user/invite/details': ({ account }) =>
-    new Bare({
+    new Reply({
       total: account.earnings.length,
       current_page: 1,
       per_page: 50,
@@ -215,40 +187,20 @@ export const endpoints: Record<string, (request: PanelRequest) => unknown> = {
     }),
   'POST /api/v1/user/transfer'({ account, body }) {
     const amount = Number(body.transfer_amount);
-    if (!(amount > 0 && amount <= account.commission)) throw new Refusal('推广佣金余额不足');
+    if (!(amount > 0 && amount <= account.commission)) throw new Rejection('推广佣金余额不足');
     account.commission -= amount;
     account.balance += amount;
     return true;
   },
   'POST /api/v1/user/ticket/withdraw'({ data, account, body }) {
     const method = String(body.withdraw_method);
-    if (!data.withdrawMethods.includes(method)) throw new Refusal('不支持的提现方式');
-    if (account.commission < 10_000) throw new Refusal('当前系统要求的最少提现佣金为：100');
+    if (!data.withdrawMethods.includes(method)) throw new Rejection('不支持的提现方式');
+    if (account.commission < 10_000) throw new Rejection('当前系统要求的最少提现佣金为：100');
     data.withdrawals.push({ account, amount: account.commission, method, to: String(body.withdraw_account) });
     account.commission = 0;
     return true;
   },
 };
-
-const monthsOf: Record<string, number> = {
-  month_price: 1,
-  quarter_price: 3,
-  half_year_price: 6,
-  year_price: 12,
-  two_year_price: 24,
-  three_year_price: 36,
-};
-
-/** What the payment service reports once the user has paid. */
-export function payOrder(order: Order): void {
-  const { account, plan, period } = order;
-  order.status = orderStatus.completed;
-  account.upload = account.download = 0;
-  if (period === 'reset_price') return;
-  const months = monthsOf[period];
-  account.planId = plan.id;
-  account.expiredAt = months ? Math.max(account.expiredAt ?? 0, now()) + months * 30 * day : null;
-}
 
 function signIn(data: PanelData, account: Account) {
   const token = crypto.randomUUID();
@@ -257,14 +209,14 @@ function signIn(data: PanelData, account: Account) {
 }
 
 function checkCode(data: PanelData, email: string, code: unknown): void {
-  if (!data.codesSent.has(email) || code !== emailCode) throw new Refusal('邮箱验证码有误');
+  if (!data.codesSent.has(email) || code !== emailCode) throw new Rejection('邮箱验证码有误');
   data.codesSent.delete(email);
 }
 
 function findCoupon(data: PanelData, code: unknown) {
   const coupon = data.coupons.find((each) => each.code === code);
-  if (!coupon) throw new Refusal('优惠券无效');
-  if (coupon.endedAt < now()) throw new Refusal('优惠券已过期');
+  if (!coupon) throw new Rejection('优惠券无效');
+  if (coupon.endedAt < now()) throw new Rejection('优惠券已过期');
   return coupon;
 }
 
@@ -273,7 +225,7 @@ const discountOf = ({ type, value }: Coupon, price: number) =>
 
 function findOrder({ data, account }: PanelRequest, tradeNo: unknown, otherwise: string): Order {
   const order = data.orders.find((each) => each.account === account && each.tradeNo === tradeNo);
-  if (!order) throw new Refusal(otherwise);
+  if (!order) throw new Rejection(otherwise);
   return order;
 }
 

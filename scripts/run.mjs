@@ -1,7 +1,7 @@
 /**
  * Runs the npm commands of this project. Until the packages are there it uses only what Node brings.
  *
- *   start [--home DIR] [--port N]   builds the app and serves it
+ *   start [OPTION …]                builds the app and serves it; --base, --brand FILE, --home DIR, --port N
  *   test [PATH …]                   types, lint, format and all tests; with paths only those tests
  *   bench [NAME …]                  measures, and fails when a bound is broken
  *   soak [COUNT]                    kills and restarts the host again and again and looks what is left
@@ -140,7 +140,9 @@ async function withOwnBuild(needsPage, work) {
 const commands = {
   async start() {
     if (await worst([buildHost(), buildPage()])) return 1;
-    return run(`${process.env.LUMVANE_DIST ?? 'dist'}/host/main.js`, args);
+    const hasChosen = args.some((word) => /^--(base|brand)(=|$)/.test(word));
+    const brand = !hasChosen && existsSync('brand.env') ? ['--brand', 'brand.env'] : [];
+    return run(`${process.env.LUMVANE_DIST ?? 'dist'}/host/main.js`, [...brand, ...args]);
   },
   test() {
     requireBrowser();

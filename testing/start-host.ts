@@ -1,10 +1,11 @@
 /** A real host in a temporary folder: what every test of more than a function runs against. */
 import { spawn } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { WebSocket as NodeSocket } from 'ws';
 import { attachHost } from '../bridge/client.ts';
+import type { BrandValues } from '../bridge/contract.ts';
 import { findHost, type HostAddress } from '../bridge/host-connection.ts';
 
 /** The folder of the built page and host; each run of the tests has its own. */
@@ -21,14 +22,21 @@ export interface TestHost extends HostAddress {
   stop(): Promise<void>;
 }
 
-interface Options {
+export interface HostOptions {
   /** Another host's folder, to start again where that one ended. */
   folder?: string;
   port?: number;
   origins?: string[];
+  /** A brand's settings, or 'sample' for the provider that `npm start` runs. Without one it is the base app. */
+  brand?: BrandValues | 'sample';
 }
 
-export async function startHost({ folder, port = 0, origins = [] }: Options = {}): Promise<TestHost> {
+export async function startHost({
+  folder,
+  port = 0,
+  origins = [],
+  brand,
+}: HostOptions = {}): Promise<TestHost> {
   const home = folder ?? (await mkdtemp(join(tmpdir(), 'lumvane-')));
   const child = spawn(
     process.execPath,
@@ -36,6 +44,7 @@ export async function startHost({ folder, port = 0, origins = [] }: Options = {}
       '--require',
       resolve('testing/no-network.cjs'),
       join(built(), 'host/main.js'),
+      ...(await editionArguments(home, brand)),
       '--home',
       home,
       '--port',
@@ -79,6 +88,15 @@ export async function startHost({ folder, port = 0, origins = [] }: Options = {}
   };
 }
 
+async function editionArguments(folder: string, brand: HostOptions['brand']): Promise<string[]> {
+  if (!brand) return ['--base'];
+  if (brand === 'sample') return [];
+  const file = join(folder, 'brand.env');
+  const lines = Object.entries(brand).map(([key, value = '']) => `${key}="${value}"\n`);
+  await writeFile(file, lines.join(''));
+  return ['--brand', file];
+}
+
 /** The WebSocket of Node tests, which shows the origin that a browser would. */
 export function socketFrom(origin: string) {
   return class extends NodeSocket {
@@ -91,7 +109,7 @@ export function socketFrom(origin: string) {
 }
 
 /** Starts a host and connects this test's bridge to it. */
-export async function connectHost(options?: Options): Promise<TestHost> {
+export async function connectHost(options?: HostOptions): Promise<TestHost> {
   const host = await startHost(options);
   const disconnect = attachHost(host, socketFrom(host.address));
   return {

@@ -1,10 +1,12 @@
-/** The panel's server, the record of what reached it, and its failures. */
+/** The sample provider for tests: in memory, with a record of its requests and failures on demand. */
 import { EventEmitter, once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { text } from 'node:stream/consumers';
-import { Bare, endpoints, Refusal } from '../../sample/panel-api.ts';
-import { newPanelData, type Account, type PanelData } from '../../sample/data.ts';
+import { newPanelData, type PanelData } from '../../sample/data.ts';
+import { startLines } from '../../sample/lines.ts';
+import { brandOf, lineNames } from '../../sample/provider.ts';
+import { Rejection, Reply, type Provider } from '../../sample/route.ts';
+import { receive, respond, send, tokenOf, type Received } from '../../sample/server.ts';
 
 /** The first four come after the request was carried out, as the worst of real failures do. */
 export type Failure =
@@ -21,18 +23,11 @@ export type Failure =
   /** No longer knows the login. */
   | 'expired';
 
-/** A request that reached the panel. */
-export interface Received {
-  method: string;
-  path: string;
-  query: string;
-  headers: IncomingMessage['headers'];
-  body: Record<string, unknown>;
-}
-
-export interface Panel {
-  url: string;
-  data: PanelData;
+export interface Panel extends Provider {
+  /** The settings that point the app at this panel: `startHost({ brand })`. */
+  brand: Record<string, string>;
+  /** What it printed: crash reports and the URLs of QR codes. */
+  logs: string[];
   requests: Received[];
   /** Milliseconds that a slow answer takes. */
   slowness: number;
@@ -46,7 +41,7 @@ export interface Panel {
   /** Sends the answers that 'silent' has held back. */
   release(): void;
   /** Ends all failures and fixed answers. */
-  mend(): void;
+  recover(): void;
   stop(): Promise<void>;
 }
 
@@ -56,27 +51,30 @@ interface Options {
   data?: PanelData;
 }
 
-interface Answer {
-  status: number;
-  content: unknown;
-}
-
-const badGateway: Answer = { status: 502, content: '<h1>502 Bad Gateway</h1>' };
+const badGateway = new Reply('<h1>502 Bad Gateway</h1>', 502);
 
 export async function startPanel({ port = 0, data = newPanelData() }: Options = {}): Promise<Panel> {
   const failures = new Map<string, { how: Failure; times: number }>();
-  const fixed = new Map<string, Answer>();
+  const fixed = new Map<string, Reply>();
   const held: (() => void)[] = [];
   const events = new EventEmitter();
   const server = createServer((request, response) => {
-    serve(request, response).catch((error: unknown) => send(response, refusal(String(error), 500)));
+    serve(request, response).catch((error: unknown) =>
+      send(response, new Rejection(String(error), 500).reply),
+    );
   });
   server.listen(port, '127.0.0.1');
   await once(server, 'listening');
 
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
   const panel: Panel = {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url,
     data,
+    lines: await startLines(lineNames),
+    brand: brandOf({ url, data }),
+    logs: [],
+    log: (line) => void panel.logs.push(line),
     requests: [],
     slowness: 500,
     received: (path) => panel.requests.filter((request) => request.path === path),
@@ -84,28 +82,29 @@ export async function startPanel({ port = 0, data = newPanelData() }: Options = 
       while (panel.received(path).length < count) await once(events, 'request');
     },
     fail: (path, how, times = Infinity) => void failures.set(path, { how, times }),
-    answer: (path, status, content) => void fixed.set(path, { status, content }),
+    answer: (path, status, content) => void fixed.set(path, new Reply(content, status)),
     release() {
       for (const reply of held.splice(0)) reply();
     },
-    mend() {
+    recover() {
       failures.clear();
       fixed.clear();
     },
     async stop() {
       server.close();
       server.closeAllConnections();
+      for (const line of panel.lines) line.stop();
     },
   };
 
   async function serve(request: IncomingMessage, response: ServerResponse) {
-    const received = await read(request);
+    const received = await receive(request);
     panel.requests.push(received);
     events.emit('request');
     const failure = nextFailure(received.path);
-    if (failure === 'refusal') return send(response, refusal('操作被拒绝', 200));
+    if (failure === 'refusal') return send(response, new Rejection('操作被拒绝', 200).reply);
     if (failure === 'expired') panel.data.sessions.delete(tokenOf(received));
-    const answer = fixed.get(received.path) ?? carryOut(panel, received);
+    const answer = fixed.get(received.path) ?? respond(panel, received);
     const reply = () => send(response, answer);
     if (failure === 'silent') held.push(reply);
     else if (failure === 'slow') setTimeout(reply, panel.slowness).unref();
@@ -122,42 +121,6 @@ export async function startPanel({ port = 0, data = newPanelData() }: Options = 
   }
 
   return panel;
-}
-
-async function read(request: IncomingMessage): Promise<Received> {
-  const { pathname, search } = new URL(request.url ?? '', 'http://panel');
-  const body = JSON.parse((await text(request)) || '{}') as Record<string, unknown>;
-  return { method: request.method ?? '', path: pathname, query: search, headers: request.headers, body };
-}
-
-const tokenOf = ({ headers }: Received) => headers.authorization?.replace('Bearer ', '') ?? '';
-
-function carryOut({ data, url }: Panel, received: Received): Answer {
-  const { method, path, query, body } = received;
-  const account = data.sessions.get(tokenOf(received));
-  const endpoint = endpoints[`${method} ${path}`];
-  try {
-    if (!endpoint) throw new Refusal('Not Found', 404);
-    if (path.startsWith('/api/v1/user/') && !account) throw new Refusal('未登录或登陆已过期', 403);
-    const request = { data, url, query: new URLSearchParams(query), body, account: account as Account };
-    const result = endpoint(request);
-    if (result instanceof Bare) return { status: 200, content: result.content };
-    return { status: 200, content: { status: 'success', message: '操作成功', data: result, error: null } };
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    return refusal(error.message, error.status);
-  }
-}
-
-const refusal = (message: string, status: number): Answer => ({
-  status,
-  content: { status: 'fail', message, data: null, error: null },
-});
-
-function send(response: ServerResponse, { status, content }: Answer): void {
-  const isText = typeof content === 'string';
-  response.writeHead(status, { 'Content-Type': isText ? 'text/html; charset=utf-8' : 'application/json' });
-  response.end(isText ? content : JSON.stringify(content));
 }
 
 function breakOff(response: ServerResponse): void {

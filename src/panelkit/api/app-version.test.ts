@@ -6,6 +6,7 @@ const connected = connectPanel();
 
 test('the newest build is asked for by platform, processor and own version', async () => {
   const { panel, sdk } = connected;
+  panel.data.version = { version_code: 40, region: 'cn' };
   expect(await sdk.appVersion.checkUpdate('android', 'arm64-v8a', 32)).toMatchObject({
     versionCode: 40,
     region: 'cn',

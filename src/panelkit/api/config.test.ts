@@ -8,7 +8,7 @@ test('anybody can read the public settings', async () => {
     isEmailVerify: true,
     isInviteForce: false,
     emailWhitelistSuffix: ['example.com', 'example.org'],
-    appUrl: 'https://panel.example',
+    appUrl: connected.panel.url,
     recaptchaV3ScoreThreshold: 0.5,
   });
 });

@@ -10,7 +10,9 @@ test('the catalogue lists all articles, and each can be opened', async () => {
     ['官方客户端', '安卓教程'],
     ['常见问题', '无法连接'],
   ]);
-  expect(await knowledge.getArticle(catalog[0]!.id)).toMatchObject({ body: '<h1>安卓教程</h1>' });
+  expect(await knowledge.getArticle(catalog[0]!.id)).toMatchObject({
+    body: connected.panel.data.articles[0]!.body,
+  });
   await expect(knowledge.getArticle(9n)).rejects.toThrow('知识库详情响应缺少 data 字段');
 });
 

@@ -18,7 +18,7 @@ test('an order is paid by code, on a page, or from the balance', async () => {
     $kind: 'CheckoutRedirect',
     url: address,
   });
-  await fetch(address);
+  await fetch(address, { method: 'POST' });
   expect((await order.getOrder(tradeNo)).status).toBe(3);
 
   panel.data.accounts[0]!.balance = 99_999;

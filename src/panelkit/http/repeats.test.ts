@@ -47,7 +47,7 @@ test.each(writes)('%s reaches the panel once, however its answer fails', async (
     expect(await isMarkedUnsent(call(sdk)), failure).toBe(false);
     await panel.arrival(path, i + 1);
   }
-  panel.mend();
+  panel.recover();
   panel.answer(path, 200, '<p>Sign in to this Wi-Fi</p>');
   expect(await isMarkedUnsent(call(sdk))).toBe(false);
   expect(panel.received(path)).toHaveLength(4);

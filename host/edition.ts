@@ -1,0 +1,67 @@
+/** Which app the host serves: a brand's, the sample provider's, or the base app. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { parseEnv } from 'node:util';
+import type { BrandValues } from '../bridge/contract.ts';
+import { startPlainSubscription } from '../sample/plain-subscription.ts';
+import { startProvider } from '../sample/provider.ts';
+import type { Route } from './server.ts';
+import { StartError } from './start-error.ts';
+
+export interface Edition {
+  /** Name of the default data folder. Each edition has its own, so that accounts and profiles never mix. */
+  folderName: string;
+  /** `firstPort` is where its own servers should listen; 0 for any. */
+  start(folder: string, firstPort: number): Promise<RunningEdition>;
+}
+
+interface RunningEdition {
+  brand: BrandValues | null;
+  routes?: Record<string, Route>;
+  /** Printed at the start. */
+  greeting?: string;
+  stop?(): void;
+}
+
+export function chooseEdition({ base, brand }: { base: boolean; brand?: string }): Edition {
+  if (base && brand !== undefined) throw new StartError('Use either --base or --brand, not both.');
+  if (base) return baseEdition;
+  return brand === undefined ? sampleEdition : brandEdition(readBrandFile(brand));
+}
+
+const baseEdition: Edition = {
+  folderName: 'lumvane',
+  async start(_folder, firstPort) {
+    const sample = await startPlainSubscription(firstPort);
+    return { brand: null, greeting: `Sample subscription: ${sample.url}`, stop: () => sample.stop() };
+  },
+};
+
+const sampleEdition: Edition = {
+  folderName: 'lumvane-sample',
+  async start(folder, firstPort) {
+    const provider = await startProvider(join(folder, 'sample'), firstPort);
+    const fallbackPath = `/flavors/${provider.brand.FLAVOR_ID}/assets/fallback.bin`;
+    const sendFallback: Route = (_request, response) => void response.end(provider.fallbackDocument);
+    return { ...provider, routes: { [fallbackPath]: sendFallback } };
+  },
+};
+
+const brandEdition = (brand: BrandValues): Edition => ({
+  folderName: `lumvane-${brand.FLAVOR_ID || 'brand_a'}`,
+  start: async () => ({ brand }),
+});
+
+function readBrandFile(path: string): BrandValues {
+  let brand: BrandValues;
+  try {
+    brand = parseEnv(readFileSync(path, 'utf8')) as BrandValues;
+  } catch (error) {
+    const reason = (error as NodeJS.ErrnoException).code ?? String(error);
+    throw new StartError(`The brand file ${path} cannot be read (${reason}).`);
+  }
+  // It becomes part of folder names.
+  if (!/^[\w-]*$/.test(brand.FLAVOR_ID ?? ''))
+    throw new StartError(`FLAVOR_ID in ${path} may hold only letters, digits, "_" and "-".`);
+  return brand;
+}
