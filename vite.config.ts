@@ -1,18 +1,8 @@
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import type { BrowserCommand } from 'vitest/node';
-import { startHost, type TestHost } from './testing/start-host.ts';
+import { browserCommands } from './testing/browser-commands.ts';
 import { launchOptions } from './scripts/browser.mjs';
-
-/** Those of component tests, by folder. */
-const hosts = new Map<string, TestHost>();
-const startHostFor: BrowserCommand<[origin: string, folder?: string]> = async (_context, origin, folder) => {
-  const host = await startHost({ origins: [origin], ...(folder && { folder }) });
-  hosts.set(host.folder, host);
-  return { address: host.address, facts: host.facts, folder: host.folder };
-};
-const stopHost: BrowserCommand<[folder: string]> = (_context, folder) => hosts.get(folder)?.stop();
 
 const dist = process.env.LUMVANE_DIST ?? 'dist';
 
@@ -23,6 +13,8 @@ export default defineConfig({
   build: {
     outDir: `${dist}/page`,
     target: 'es2023',
+    // The page's content policy blocks inlined fonts.
+    assetsInlineLimit: (file) => (file.endsWith('.woff2') ? false : undefined),
     // What the first screen needs comes in one file instead of some sixty small ones.
     rollupOptions: { output: { codeSplitting: { groups: [{ name: 'main', test: /src[\\/]main\.tsx$/ }] } } },
   },
@@ -47,7 +39,7 @@ export default defineConfig({
         test: {
           name: 'logic',
           setupFiles: ['testing/setup/wait-timeout.ts', 'testing/setup/english.ts'],
-          include: ['{src,host,bridge,values}/**/*.test.ts'],
+          include: ['{src,host,sample,bridge,values}/**/*.test.ts'],
         },
       },
       {
@@ -62,7 +54,7 @@ export default defineConfig({
           include: ['src/**/*.test.tsx'],
           browser: {
             enabled: true,
-            commands: { startHost: startHostFor, stopHost },
+            commands: browserCommands,
             headless: true,
             connectTimeout: 300_000,
             screenshotFailures: false,

@@ -1,6 +1,6 @@
 /** The root view: theme, navigator, messages, managers, and the home screen. */
 import { useStore } from 'jotai';
-import { useEffect } from 'react';
+import { useEffect, type ComponentType } from 'react';
 import { systemActionProvider } from './actions/system-action.ts';
 import { startApplication } from './application-start.ts';
 import type { Store } from './common/atoms.ts';
@@ -12,19 +12,16 @@ import { vpnManager } from './manager/vpn-manager.ts';
 import { listenForBrowserBack } from './navigation/browser-back.ts';
 import { rootNavigator } from './navigation/navigator.ts';
 import { NavigatorView } from './navigation/NavigatorView.tsx';
-import { panelModule } from './panel-module.ts';
+import type { PanelModule } from './panel-module.ts';
 import { AppTheme } from './views/home/AppTheme.tsx';
-import { HomePage } from './views/home/HomePage.tsx';
 import { MessageDialogs } from './widgets/dialog/MessageDialogs.tsx';
 import { StatusMessages } from './widgets/status/StatusMessages.tsx';
 
 const managers = [androidManager, appStateManager, coreManager, connectivityManager, vpnManager];
 
-const Home = panelModule.Shell ?? HomePage;
-
-export function Application() {
+export function Application({ Home, panel }: { Home: ComponentType; panel: PanelModule }) {
   const store = useStore();
-  useEffect(() => runApplication(store), [store]);
+  useEffect(() => runApplication(store, panel), [store, panel]);
   return (
     <AppTheme>
       <NavigatorView navigator={rootNavigator}>
@@ -32,19 +29,20 @@ export function Application() {
         <MessageDialogs />
       </NavigatorView>
       <StatusMessages />
+      {panel.Overlay && <panel.Overlay />}
     </AppTheme>
   );
 }
 
 /** Everything that goes on beside the screens. */
-function runApplication(store: Store): () => void {
+function runApplication(store: Store, panel: PanelModule): () => void {
   const goBack = () => {
     if (!rootNavigator.back()) void store.get(systemActionProvider).back();
   };
   const stops = [
     ...managers.map((manager) => manager(store)),
     listenForBrowserBack(goBack),
-    startApplication(store),
+    startApplication(store, panel),
   ];
   return () => stops.toReversed().forEach((stop) => stop());
 }

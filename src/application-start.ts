@@ -9,6 +9,7 @@ import { setupActionProvider } from './actions/setup-action.ts';
 import { systemActionProvider } from './actions/system-action.ts';
 import { commonPrint } from './common/app-log.ts';
 import type { Store } from './common/atoms.ts';
+import { isShellEnabled } from './common/brand.ts';
 import { pause } from './common/timing.ts';
 import { currentAppLocalizations } from './l10n/localizations.ts';
 import { Log } from './models/log.ts';
@@ -16,7 +17,7 @@ import { app } from './native/app.ts';
 import { listenForAppLinks } from './native/app-links.ts';
 import { preferences } from './native/preferences.ts';
 import { showDisclaimer, showMessage } from './navigation/messages.ts';
-import { panelModule } from './panel-module.ts';
+import type { PanelModule } from './panel-module.ts';
 import { Logs } from './providers/activity.ts';
 import { initProvider } from './providers/running.ts';
 import { appSettingProvider } from './providers/settings.ts';
@@ -24,23 +25,24 @@ import { appSettingProvider } from './providers/settings.ts';
 const updatePause = 20 * 60 * 1000;
 
 /** Answers the function that ends what goes on afterwards. */
-export function startApplication(store: Store): () => void {
+export function startApplication(store: Store, panel: PanelModule): () => void {
   const stops = [logFaults()];
   let isOver = false;
   const keep = (stop: () => void) => (isOver ? stop() : void stops.push(stop));
-  void run(store, keep);
+  void run(store, panel, keep);
   return () => {
     isOver = true;
     stops.forEach((stop) => stop());
   };
 }
 
-async function run(store: Store, keep: (stop: () => void) => void): Promise<void> {
+async function run(store: Store, panel: PanelModule, keep: (stop: () => void) => void): Promise<void> {
   // The first frame is not kept waiting.
   await pause();
   // A brand's app looks for its updates at its panel.
-  if (!panelModule.Shell) void autoCheckUpdate(store);
-  if (!(await hasPreferences()) || !(await hasAgreed(store))) return store.get(systemActionProvider).exit();
+  if (!isShellEnabled()) void autoCheckUpdate(store);
+  if (!(await hasPreferences()) || !(await hasAgreed(store, panel)))
+    return store.get(systemActionProvider).exit();
 
   const setup = store.get(setupActionProvider);
   await setup.initStatus();
@@ -62,9 +64,9 @@ async function hasPreferences(): Promise<boolean> {
   return false;
 }
 
-async function hasAgreed(store: Store): Promise<boolean> {
+async function hasAgreed(store: Store, panel: PanelModule): Promise<boolean> {
   if (store.get(appSettingProvider).disclaimerAccepted) return true;
-  if (!(await (panelModule.showWelcome ?? showDisclaimer)())) return false;
+  if (!(await (panel.showWelcome?.(store) ?? showDisclaimer()))) return false;
   store.set(appSettingProvider, (setting) => ({ ...setting, disclaimerAccepted: true }));
   return true;
 }

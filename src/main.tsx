@@ -1,4 +1,4 @@
-/** Start-up in order: the phone's notices, crash reports, state, panel module, first screen; if a step fails, the error screen. */
+/** Start-up in order: host notices, crash reports, state, panel module, first screen. A failure shows the error screen. */
 import '../bridge/connect.ts';
 import { Provider } from 'jotai';
 import { createRoot } from 'react-dom/client';
@@ -6,35 +6,44 @@ import { bridge, host } from '../bridge/client.ts';
 import { showPhone } from '../bridge/phone-screen.ts';
 import { Application } from './Application.tsx';
 import { followWindow } from './manager/app-state-manager.ts';
-import { panelModule, runPanelPhase } from './panel-module.ts';
+import { loadHomeScreen, loadPanelModule, runPanelPhase } from './panel-module.ts';
 import { loadState } from './state.ts';
+import { prepareAppTheme } from './views/home/AppTheme.tsx';
 import { InitErrorScreen } from './views/home/InitErrorScreen.tsx';
 
+const panelModule = loadPanelModule();
 const root = createRoot(document.getElementById('root')!, {
-  onUncaughtError: (error) => void fail(error),
+  onCaughtError: (error) => report('view failed', error),
+  onUncaughtError: (error) => void fail('view failed', error),
 });
 showPhone();
-try {
-  await panelModule.startCrashReports?.();
-  const store = await loadState();
-  await runPanelPhase(panelModule, 'bootstrap', store);
+// Not a top-level await: the chunks that are loaded on demand import this one, and would wait for it for ever.
+start().catch((error: unknown) => fail('main initialization', error));
+
+async function start(): Promise<void> {
+  const [panel, store, Home] = await Promise.all([panelModule, loadState(), loadHomeScreen()]);
+  await Promise.all([runPanelPhase(panel, 'bootstrap', store), prepareAppTheme(store)]);
   // The first frame has the right layout and colours already.
   followWindow(store)();
   root.render(
     <Provider store={store}>
-      <Application />
+      <Application Home={Home} panel={panel} />
     </Provider>,
   );
-  void runPanelPhase(panelModule, 'bootstrapAsync', store);
-} catch (error) {
-  panelModule.reportFailure?.('main initialization', error);
-  void fail(error);
+  void runPanelPhase(panel, 'bootstrapAsync', store);
 }
 
-/** The phone may have gone away in the middle. Then the app begins anew as soon as it is back. */
-async function fail(error: unknown): Promise<void> {
+function report(stage: string, error: unknown): void {
+  console.error(error);
+  // A module that could not be loaded is itself the error that is shown.
+  panelModule.then((panel) => panel.reportFailure?.(stage, error)).catch(() => {});
+}
+
+/** If the host restarted in the middle, the app reloads as soon as it is back. */
+async function fail(stage: string, error: unknown): Promise<void> {
+  report(stage, error);
   const { token } = host.facts;
-  // Waits until the phone answers.
+  // Waits until the host responds.
   await bridge.call('phone.connections');
   if (host.facts.token === token) root.render(<InitErrorScreen error={error} />);
   else location.reload();

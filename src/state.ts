@@ -2,6 +2,7 @@
 import { host } from '../bridge/client.ts';
 import { runClockProvider } from './actions/connect/run-clock.ts';
 import { newStore, type Store } from './common/atoms.ts';
+import { isShellEnabled } from './common/brand.ts';
 import { service } from './core/service.ts';
 import { database } from './database/database.ts';
 import { profilesDao } from './database/profiles-dao.ts';
@@ -21,7 +22,8 @@ export async function loadState(): Promise<Store> {
   const [config, since] = await Promise.all([migrationIfNeeded(), service.runningSince()]);
   const [profiles, texts] = await Promise.all([
     profilesDao.all(),
-    loadAppLocalizations(config.appSettingProps.locale),
+    // The shell speaks only Chinese, and so do the base pages that it opens.
+    loadAppLocalizations(isShellEnabled() ? 'zh_CN' : config.appSettingProps.locale),
   ]);
   applyConfig(store, config);
   store.set(versionProvider, host.facts.sdk);

@@ -3,24 +3,18 @@ import { beforeEach } from 'vitest';
 import { commands } from 'vitest/browser';
 import { attachHost } from '../bridge/client.ts';
 import type { HostAddress } from '../bridge/host-connection.ts';
+import type { HostOptions } from './start-host.ts';
 
 interface ComponentHost extends HostAddress {
   /** The phone's folder on the disk of the machine. */
   folder: string;
 }
 
-declare module 'vitest/browser' {
-  interface BrowserCommands {
-    startHost: (origin: string, folder?: string) => Promise<ComponentHost>;
-    stopHost: (folder: string) => Promise<void>;
-  }
-}
-
 /** Starts a host and connects the bridge to it. `stop` ends it and deletes its folder. */
 export async function connectComponentHost(
-  folder?: string,
+  options: HostOptions = {},
 ): Promise<ComponentHost & { stop: () => Promise<void> }> {
-  const host = await commands.startHost(location.origin, folder);
+  const host = await commands.startHost({ ...options, origins: [location.origin] });
   const disconnect = attachHost(host);
   return {
     ...host,

@@ -52,6 +52,12 @@ export async function storeConfig(config: Config): Promise<void> {
 }
 
 export const preferences = {
+  /** The stored value, or undefined. Throws when the store cannot be read. */
+  get: async (key: string): Promise<unknown> => (await bridge.call('preferences.read'))[key],
+  /** Null removes the key. Throws when the change cannot be stored. */
+  async set(key: string, value: string | number | boolean | null): Promise<void> {
+    await bridge.call('preferences.write', new Map([[key, value]]));
+  },
   /** Whether the store can be used. */
   isInit: async () => (await readStore()) !== null,
   getConfigMap: () => readObject('config'),

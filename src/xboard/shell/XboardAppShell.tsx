@@ -1,0 +1,3 @@
+export function XboardAppShell() {
+  return null;
+}
