@@ -34,6 +34,8 @@ export interface Order {
   period: string;
   /** Still to be paid. */
   total: number;
+  /** The payment method's fee, on top of the total; known from the checkout on. */
+  fee?: number;
   fromBalance: number;
   discount: number;
   status: OrderStatus;

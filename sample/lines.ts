@@ -14,6 +14,9 @@ const testHost = 'sample.test';
 export const testSiteUrl = `http://${testHost}/`;
 export const delayTestUrl = `${testSiteUrl}generate_204`;
 
+/** In milliseconds. A line on this computer would otherwise show a delay of 0. */
+const simulatedDelays = { http: 40, socks5: 90 };
+
 export interface Line {
   name: string;
   type: 'http' | 'socks5';
@@ -27,7 +30,8 @@ export const startLines = ([http, socks]: readonly [string, string], firstPort =
 
 async function startLine(name: string, type: Line['type'], port: number): Promise<Line> {
   const site = createSite((request, response) => {
-    if (request.url === new URL(delayTestUrl).pathname) return void response.writeHead(204).end();
+    if (request.url === new URL(delayTestUrl).pathname)
+      return void setTimeout(() => response.writeHead(204).end(), simulatedDelays[type]);
     response.writeHead(200, { 'Content-Type': 'text/plain; charset=utf-8' });
     response.end(`This request left by ${name}\n`);
   });

@@ -143,6 +143,7 @@ export const panelRoutes: Routes = {
     }
     const method = request.data.payments.find(({ id }) => String(id) === request.body.method);
     if (!method) throw new Rejection('支付方式不可用');
+    order.fee = Math.round((order.total * Number(method.handling_fee_percent)) / 100);
     const address = `${request.url}/pay?trade_no=${order.tradeNo}`;
     const isQrCode = method.payment === 'qr';
     if (isQrCode) request.log(`The QR code leads to ${address}`);
@@ -247,6 +248,7 @@ const orderJson = (order: Order) => ({
   plan_id: order.plan.id,
   trade_no: order.tradeNo,
   total_amount: order.total,
+  handling_amount: order.fee || null,
   balance_amount: order.fromBalance,
   discount_amount: order.discount,
   period: order.period,

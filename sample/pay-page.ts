@@ -6,7 +6,7 @@ export const payRoutes: Routes = {
   'GET /pay'(request) {
     const order = pendingOrder(request);
     if (!order) return notPayable();
-    return page(`<p>订单 ${order.tradeNo}</p><h1>¥${(order.total / 100).toFixed(2)}</h1>
+    return page(`<p>订单 ${order.tradeNo}</p><h1>¥${((order.total + (order.fee ?? 0)) / 100).toFixed(2)}</h1>
 <form method="post"><button>确认支付 · Pay</button></form><p>A sample: no real money moves.</p>`);
   },
   'POST /pay'(request) {
