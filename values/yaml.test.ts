@@ -24,6 +24,31 @@ name: last`;
   expect(() => readYaml('a: [')).toThrow();
 });
 
+describe('aliases and merges', () => {
+  const times = (count: number, item: (i: number) => string) =>
+    Array.from({ length: count }, (_, i) => item(i));
+  const list = (count: number, item: (i: number) => string) => `[${times(count, item).join()}]`;
+  const keys = (count: number) => `{${times(count, (i) => `k${i}: 1`).join()}}`;
+  const nested = `a0: &a0 x\n${times(9, (i) => `a${i + 1}: &a${i + 1} ${list(9, () => `*a${i}`)}\n`).join('')}`;
+
+  test.each([
+    ['nested aliases', nested, 'too large'],
+    ['nested aliases as the key of a tagged map', `${nested}b: !tag { *a9 : 1 }`, 'must be a scalar'],
+    ['a long string, repeated', `a: &a ${'x'.repeat(20_000)}\nb: ${list(20_000, () => '*a')}`, 'too large'],
+    ['a list that holds itself', 'a: &a [*a]', 'too large'],
+    ['a large map, merged again and again', `a: &a ${keys(20_000)}\nb: ${list(20_000, () => '{<<: *a}')}`, 'merge keys'],
+  ])('are refused: %s', (_what, source, message) => expect(() => readYaml(source)).toThrow(message)); // prettier-ignore
+
+  test('are read in a large subscription', () => {
+    const source = `
+base: &base ${keys(20)}
+names: &names ${list(5000, (i) => `Hong Kong ${i} IPLC`)}
+proxies: ${list(5000, (i) => `{ <<: *base, name: ${i} }`)}
+proxy-groups: ${list(200, () => '{ proxies: *names }')}`;
+    expect(readYaml(source)).toHaveProperty('proxy-groups.199.proxies.4999', 'Hong Kong 4999 IPLC');
+  });
+});
+
 test('writes the fixed form', () => {
   const value = {
     mode: 'rule',

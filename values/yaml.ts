@@ -21,6 +21,7 @@ function exactNumber(source: string): number | bigint | typeof NOT_RESOLVED {
 
 const firstChars = '-0123456789'.split('');
 const never = () => false;
+const isCollection = (value: unknown): value is object => typeof value === 'object' && value !== null;
 const numberTag = defineScalarTag('tag:yaml.org,2002:int', {
   implicit: true,
   implicitFirstChars: firstChars,
@@ -44,7 +45,8 @@ const unknownTags = ['!', 'tag:'].flatMap((prefix) => [
   defineMappingTag<Map<unknown, unknown>, object>(prefix, {
     matchByTagPrefix: true,
     create: () => new Map(),
-    addPair: (map, key, value) => (map.set(key, value), ''),
+    // Turning a list into a key would expand all of its aliases.
+    addPair: (map, key, value) => (isCollection(key) ? 'a key must be a scalar' : (map.set(key, value), '')),
     has: (map, key) => map.has(key),
     keys: Object.keys,
     get: (map, key) => (map as Record<string, unknown>)[String(key)],
@@ -55,9 +57,38 @@ const unknownTags = ['!', 'tag:'].flatMap((prefix) => [
 
 const schema = CORE_SCHEMA.withTags(mergeTag, numberTag, floatTag, unknownTags);
 
-/** Reads the first document; an empty text gives null, and of two equal keys the last one counts. */
+/** Enough for 25,000 proxies that each merge 20 keys. */
+const maxTotalMergeKeys = 500_000;
+const maxDepth = 100;
+/** What aliases may add to a document, roughly in bytes: enough for 200 groups that share a list of 5000 names. */
+const maxExpansion = 50_000_000;
+/** What a value counts besides its characters. */
+const valueSize = 16;
+
+/**
+ * Reads the first document; an empty text gives null, and of two equal keys the last one counts. Throws when aliases or
+ * merges make it far larger than its source.
+ */
 export function readYaml(source: string): unknown {
-  return loadAll(source, { schema, json: true, maxTotalMergeKeys: -1 })[0] ?? null;
+  const document = loadAll(source, { schema, json: true, maxTotalMergeKeys, maxDepth })[0] ?? null;
+  checkExpandedSize(document, maxExpansion + 4 * source.length);
+  return document;
+}
+
+/** Aliases share one object, so a document is small until somebody copies it or writes it out. */
+function checkExpandedSize(document: unknown, maxSize: number): void {
+  let size = 0;
+  const visit = (value: unknown, depth: number): void => {
+    size += valueSize + depth + (isCollection(value) ? 0 : String(value).length);
+    if (size > maxSize || depth > maxDepth) throw new Error('its aliases make the document too large');
+    if (Array.isArray(value)) for (const item of value) visit(item, depth + 1);
+    else if (isCollection(value))
+      for (const [key, item] of Object.entries(value)) {
+        size += key.length;
+        visit(item, depth + 1);
+      }
+  };
+  visit(document, 0);
 }
 
 /**
