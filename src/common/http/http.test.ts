@@ -1,8 +1,10 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
+import { startSite } from '../../../testing/servers.ts';
 import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { Http } from './http.ts';
 
@@ -41,6 +43,20 @@ test('a long answer goes to its file, and one that is cut off leaves the file as
   const cut = await http.send({ url: `${url}/200/3000?cut` });
   await expect(cut.saveTo('long')).rejects.toMatchObject({ kind: 'broken-off' });
   expect(await bridge.call('file.stat', 'long')).toMatchObject({ size: 5_000_000 });
+  expect(await bridge.call('file.list', 'temporary')).toEqual([]);
+});
+
+test('a small response that unpacks to too much fails, in memory and on disk', async () => {
+  const megabyte = gzipSync(new Uint8Array(1024 ** 2));
+  const bomb = await startSite((_request, response) =>
+    response.writeHead(200, { 'Content-Encoding': 'gzip' }).end(Buffer.concat(Array(100).fill(megabyte))),
+  );
+  onTestFinished(() => bomb.stop());
+  const bombUrl = `http://127.0.0.1:${bomb.port}/`;
+  await expect(http.file(bombUrl).then(() => 'read')).rejects.toMatchObject({ kind: 'too-large' });
+  const saved = (await http.send({ url: bombUrl })).saveTo('bomb', { maxBytes: 3_000_000 });
+  await expect(saved).rejects.toMatchObject({ kind: 'too-large' });
+  expect(await bridge.call('file.stat', 'bomb')).toBeNull();
   expect(await bridge.call('file.list', 'temporary')).toEqual([]);
 });
 

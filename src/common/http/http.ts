@@ -11,7 +11,7 @@ import { appPath } from '../app-path.ts';
 import { joinBytes } from '../collections.ts';
 import { FileWriter } from '../file-writer.ts';
 
-export type HttpFailureKind = BridgeErrorCode | 'bad-status';
+export type HttpFailureKind = BridgeErrorCode | 'bad-status' | 'too-large';
 
 export class HttpFailure extends Error {
   override readonly name = 'HttpFailure';
@@ -56,6 +56,10 @@ export interface HttpOptions {
 
 /** A server that falls silent fails the request. Its whole time has no limit. */
 const defaultLimits = HttpLimits({ connect: 60_000, send: 60_000, silence: 60_000 });
+
+/** Limits on a body after decompression, in bytes: a small gzip response can hold gigabytes. */
+const maxBytesInMemory = 64 * 1024 ** 2;
+const maxBytesOnDisk = 1024 ** 3;
 
 export class Http {
   constructor(readonly options: HttpOptions = {}) {}
@@ -106,7 +110,13 @@ export class Http {
   }
 }
 
-/** The body can be read once, in one of three ways. */
+interface SaveOptions {
+  /** Sees each chunk before it is written, for progress or a digest. */
+  onChunk?: (chunk: Uint8Array) => void;
+  maxBytes?: number;
+}
+
+/** The body can be read once, in one of three ways. Each throws 'too-large' as soon as its limit is exceeded. */
 export class HttpResponse {
   readonly status: number;
   /** After redirects. */
@@ -131,17 +141,18 @@ export class HttpResponse {
     return this.headers.find(([each]) => each === name.toLowerCase())?.[1] ?? null;
   }
 
-  async bytes(): Promise<Uint8Array<ArrayBuffer>> {
+  async bytes(maxBytes = maxBytesInMemory): Promise<Uint8Array<ArrayBuffer>> {
     const pieces: Uint8Array[] = [];
-    for await (const piece of this.#pieces()) pieces.push(piece);
+    for await (const piece of this.#pieces(maxBytes)) pieces.push(piece);
     return joinBytes(pieces);
   }
 
   /** Writes the body to the disk as it arrives. It replaces the file only when it is complete. */
-  async saveTo(path: string): Promise<void> {
+  async saveTo(path: string, { onChunk, maxBytes = maxBytesOnDisk }: SaveOptions = {}): Promise<void> {
     const file = new FileWriter(appPath.temporaryFile());
     try {
-      for await (const piece of this.#pieces()) {
+      for await (const piece of this.#pieces(maxBytes)) {
+        onChunk?.(piece);
         file.add(piece);
         await file.writeWhenFull();
       }
@@ -162,12 +173,15 @@ export class HttpResponse {
   }
 
   /** The body is fetched no faster than it is read. Leaving the loop closes the connection. */
-  async *#pieces(): AsyncGenerator<Uint8Array> {
+  async *#pieces(maxBytes: number): AsyncGenerator<Uint8Array> {
     const reader = this.#body.getReader();
+    let length = 0;
     try {
       for (;;) {
         const { done, value } = await reader.read().catch(fail);
         if (done) return;
+        length += value.length;
+        if (length > maxBytes) throw new HttpFailure('too-large', 'The response is too large');
         yield value;
       }
     } finally {
