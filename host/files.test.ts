@@ -1,8 +1,9 @@
-import { mkdir, readdir, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, stat, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { bridge } from '../bridge/client.ts';
-import { connectHost, type TestHost } from '../testing/start-host.ts';
+import { connectHost, startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));
@@ -36,16 +37,28 @@ test('of many writes at once the last one asked for wins, and nothing half writt
   expect(await readdir(join(host.facts.home, 'many'))).toEqual(['file']);
 });
 
+test.skipIf(process.platform === 'win32')(
+  'a data folder that others could read becomes private',
+  async () => {
+    const folder = join(host.folder, 'second');
+    await mkdir(folder, { mode: 0o755 });
+    await (await startHost({ folder })).kill();
+    expect((await stat(folder)).mode & 0o777).toBe(0o700);
+  },
+);
+
 describe('paths that leave the home folder are refused', () => {
   beforeAll(async () => {
     await mkdir(join(host.folder, 'outside'), { recursive: true });
     await writeFile(join(host.folder, 'outside/secret'), 'secret');
+    await bridge.call('file.write', 'inside', '');
     await symlink('../outside', join(host.facts.home, 'link'));
     await symlink('../outside/new', join(host.facts.home, 'dangling'));
   });
   test.each([
     '../outside/secret',
-    '/etc/passwd',
+    '../home-sibling/file',
+    join(tmpdir(), 'outside-of-lumvane'),
     'link/secret',
     'link/new/file',
     'dangling',
@@ -55,6 +68,11 @@ describe('paths that leave the home folder are refused', () => {
     await expect(bridge.call('file.readText', path)).rejects.toMatchObject(refusal);
     await expect(bridge.call('file.write', path, 'x')).rejects.toMatchObject(refusal);
     await expect(bridge.call('file.delete', path)).rejects.toMatchObject(refusal);
+    await expect(bridge.call('sql.run', path, [])).rejects.toMatchObject(refusal);
+    for (const call of ['file.copy', 'file.move', 'sql.copy'] as const) {
+      await expect(bridge.call(call, path, 'target')).rejects.toMatchObject(refusal);
+      await expect(bridge.call(call, 'inside', path)).rejects.toMatchObject(refusal);
+    }
   });
   test('and so is the home folder itself', async () => {
     await expect(bridge.call('file.delete', '.')).rejects.toMatchObject({ code: 'forbidden' });

@@ -1,5 +1,5 @@
 /** Starts the host: `main [--base | --brand FILE] --home DIR --port N --page DIR [--origin URL]…`. */
-import { mkdir, realpath, rm } from 'node:fs/promises';
+import { chmod, mkdir, realpath, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -38,6 +38,8 @@ async function start(): Promise<() => Promise<void>> {
   const folder = await realpath(wanted);
   const lock = await lockPhone(folder);
   const home = join(folder, 'home');
+  // Profiles hold passwords.
+  await chmod(folder, 0o700);
   await removeUnfinished(folder);
   await rm(join(home, 'temporary'), { recursive: true, force: true });
 

@@ -20,7 +20,8 @@ test('only the page that this host served may connect', async () => {
   const { token } = host.facts;
   expect(await opens(bridgeAddress + token, host.address)).toBe(true);
   expect(await opens(bridgeAddress + token, 'http://other.example')).toBe(false);
-  expect(await opens(bridgeAddress + token.replace(/./, '-'), host.address)).toBe(false);
+  const wrongToken = token.slice(0, -1) + (token.endsWith('0') ? '1' : '0');
+  expect(await opens(bridgeAddress + wrongToken, host.address)).toBe(false);
   expect(await opens(bridgeAddress, host.address)).toBe(false);
 });
 

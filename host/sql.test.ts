@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { bridge } from '../bridge/client.ts';
 import { Statement } from '../bridge/contract.ts';
@@ -28,6 +30,19 @@ test('calls keep their order from the first one on, and a copy holds what was wr
   await Promise.all([first, ...more, bridge.call('sql.copy', 'c.sqlite', 'copy/c.sqlite')]);
   expect(await run('copy/c.sqlite', ['SELECT count(*), max(i) FROM n'])).toEqual([[[50, 49]]]);
 });
+
+test.each(['ATTACH ? AS other', 'VACUUM INTO ?'])(
+  '%s reaches no other file, also after a copy',
+  async (sql) => {
+    const outside = join(host.folder, 'outside.sqlite');
+    const file = `${sql[0]}.db`;
+    const escape = () => run(file, ['COMMIT'], [sql, outside], ['BEGIN']);
+    await expect(escape()).rejects.toThrow('attached');
+    await bridge.call('sql.copy', file, 'copy/db');
+    await expect(escape()).rejects.toThrow('attached');
+    expect(existsSync(outside)).toBe(false);
+  },
+);
 
 test('a file that is no database says so and can be replaced', async () => {
   await bridge.call(

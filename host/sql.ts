@@ -34,7 +34,14 @@ export function sqlService({ home }: Phone): { calls: SqlCalls; stop(): Promise<
   async function close(file: string): Promise<void> {
     const database = databases.get(file);
     databases.delete(file);
-    (await database?.catch(() => null))?.connection.close();
+    const connection = (await database?.catch(() => null))?.connection;
+    try {
+      // Closing alone leaves the write-ahead log as it is until the prepared statements are garbage-collected.
+      connection?.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    } catch {
+      // A corrupt file or a full disk must not keep it open; the log is replayed at the next opening.
+    }
+    connection?.close();
   }
 
   const calls: SqlCalls = {
@@ -57,9 +64,12 @@ export function sqlService({ home }: Phone): { calls: SqlCalls; stop(): Promise<
       await mkdir(dirname(copy), { recursive: true });
       await rm(copy, { force: true });
       try {
+        connection.limits.attach = 1;
         connection.prepare('VACUUM INTO ?').run(copy);
       } catch (error) {
         throw sqlError(error);
+      } finally {
+        connection.limits.attach = 0;
       }
       return null;
     },
@@ -79,10 +89,13 @@ export function sqlService({ home }: Phone): { calls: SqlCalls; stop(): Promise<
 async function openDatabase(home: string, path: string): Promise<OpenDatabase> {
   const file = await insideHome(home, path);
   await mkdir(dirname(file), { recursive: true });
-  const connection = new DatabaseSync(file);
+  // ATTACH and VACUUM INTO, which attaches its target, could name any file of this computer.
+  const connection = new DatabaseSync(file, { limits: { attach: 0 } });
   try {
     // With less than FULL, a power cut takes back the last changes that were confirmed.
     connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+    // Otherwise the rows of an account that has signed out stay readable in the file's free space.
+    connection.exec('PRAGMA secure_delete = ON');
   } catch (error) {
     connection.close();
     throw sqlError(error);
