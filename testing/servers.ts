@@ -56,7 +56,7 @@ async function start(server: Server, asked: string[] = []): Promise<TestServer> 
 /** A site of the small internet. */
 export function startSite(answer: RequestListener): Promise<TestServer> {
   const asked: string[] = [];
-  const site = createWeb((request, response) => {
+  const site = createWeb({ maxHeaderSize: 64 * 1024 }, (request, response) => {
     asked.push(request.headers.host ?? '');
     answer(request, response);
   });

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { readdir } from 'node:fs/promises';
 import { request, type IncomingMessage } from 'node:http';
 import { createServer } from 'node:net';
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
 import { fetchBy, startHttpProxy, startSite, startSocks5, type TestServer } from '../../testing/servers.ts';
 import { startTestCore, type TestCore } from '../../testing/test-core.ts';
@@ -105,6 +105,32 @@ rules:
     };
     expect(await send('direct.test', 'x')).toBe(`POST direct.test:${site.port}`);
     expect(await send('www.socks.test', 'x')).toBe(`POST www.socks.test:${site.port}`);
+  });
+
+  test('plain requests carry long headers both ways, but not those that Connection names', async () => {
+    const cookie = 'c'.repeat(20_000);
+    const headers = {
+      Connection: 'X-Hop, Content-Length',
+      'X-Hop': '1',
+      Cookie: cookie,
+      'Content-Length': 2,
+    };
+    let received = {};
+    const echo = await startSite((incoming, outgoing) => {
+      received = incoming.headers;
+      incoming.pipe(outgoing.writeHead(200, headers));
+    });
+    onTestFinished(() => echo.stop());
+    const path = `http://direct.test:${echo.port}/`;
+    const sent = request({ port: core.port, method: 'POST', path, headers, maxHeaderSize: 64 * 1024 }).end(
+      'hi',
+    );
+    const [response] = (await once(sent, 'response')) as [IncomingMessage];
+    expect((await response.toArray()).join('')).toBe('hi');
+    for (const each of [received, response.headers]) {
+      expect(each).toMatchObject({ cookie, 'content-length': '2' });
+      expect(each).not.toHaveProperty('x-hop');
+    }
   });
 
   test('an open connection is listed with its bytes, and ends when it is closed by its id', async () => {
@@ -229,6 +255,9 @@ test('a port in use is named, and changes nothing', async () => {
   await once(other, 'listening');
   const { port } = other.address() as { port: number };
   expect(await core.ask('updateConfig', { 'mixed-port': port })).toBe(`port ${port}: already in use`);
+  expect(await core.setUp(`socks-port: ${port}\nrules: ["MATCH,REJECT"]`)).toBe(
+    `port ${port}: already in use`,
+  );
   expect(await fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).toContain('200');
   other.close();
   await once(other, 'close');
@@ -269,6 +298,20 @@ test('a profile that JSON cannot hold is refused, and the core goes on', async (
   await bridge.call('file.write', 'odd.yaml', 'endless: &list [*list]');
   expect(await core.ask('getConfig', 'odd.yaml')).toEqual(expect.any(String));
   expect(await core.ask('getIsInit')).toBe(true);
+});
+
+test('a pattern that backtracks without end is refused, and traffic goes on', async () => {
+  const name = `${'a'.repeat(40)}-b`;
+  const visit = (host: string) => fetchBy('http', core.port, `http://${host}:${site.port}/`);
+  await core.setUp(`rules: ['DOMAIN-REGEX,^(a+)+$,REJECT', 'MATCH,DIRECT']\nhosts: { ${name}: 127.0.0.1 }`);
+  await expect(visit(name)).rejects.toThrow();
+  const problem = await core.setUp(`
+proxies: [{ name: ${name}, type: ss }]
+proxy-groups:
+  - { name: Plain, type: select, include-all: true, filter: a }
+  - { name: Slow, type: select, include-all: true, filter: '^(a+)+$' }`);
+  expect(problem).toBe('proxy group "Slow": its filter takes too long');
+  expect(await visit('127.0.0.1')).toContain('200');
 });
 
 test('what is no action is refused, and the core goes on', async () => {

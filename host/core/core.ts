@@ -10,7 +10,7 @@ import { Countries, countryFile, readCountries } from './rules/geo.ts';
 import { Inbound } from './connections/inbound.ts';
 import { Log } from './log.ts';
 import { connectThrough } from './connections/outbound.ts';
-import { Delays, Proxies } from './proxies.ts';
+import { checkFilters, Delays, Proxies } from './proxies.ts';
 import { Providers } from './providers.ts';
 import { Resolver } from './connections/resolver.ts';
 import { Router, type Routes } from './connections/router.ts';
@@ -88,6 +88,7 @@ export class Core {
   async check(path: string): Promise<void> {
     const config = readConfig(await this.#read(path));
     checkNames(config);
+    checkFilters(config);
     const missing = missingIn(config);
     for (const line of config.rules) {
       const fault = missing(readRule(line));
@@ -110,8 +111,15 @@ export class Core {
       await this.#countries.open(join(this.#place.home, countryFile)).catch((error: Error) => {
         this.log.write('warning', `${countryFile}: ${error.message}`);
       });
-      await this.#replace(config, params);
-      await this.#listen();
+      const [settings, running] = [this.#settings, this.#running];
+      try {
+        await this.#replace(config, params);
+        await this.#listen();
+      } catch (error) {
+        [this.#settings, this.#running] = [settings, running];
+        this.log.level = settings.logLevel;
+        throw error;
+      }
     });
   }
 

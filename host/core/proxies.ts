@@ -1,6 +1,7 @@
 /** Proxies and groups: which members a group has, and which one it uses now. */
 import { builtIn, globalGroup } from './check-config.ts';
 import { GroupEntry, pattern, type Config, type ProxyEntry } from './config.ts';
+import { withTimeLimit } from './time-limit.ts';
 
 /** The last delay of each proxy for each test address, in milliseconds; -1 after a failure. */
 export class Delays {
@@ -29,6 +30,9 @@ const builtInProxies = builtIn.map((name): ProxyEntry => {
   return { name, type, options: {} };
 });
 
+/** Milliseconds for the filters of all groups. 200 of them over 5000 proxies need about a tenth of it. */
+const filterTimeLimit = 3000;
+
 export class Proxies {
   readonly groups = new Map<string, GroupEntry>();
   readonly #config: Config;
@@ -39,7 +43,7 @@ export class Proxies {
   /** The test address of groups that have none. */
   readonly #testUrl: string;
   readonly #proxies = new Map<string, ProxyEntry>();
-  readonly #members = new Map<string, readonly string[]>();
+  #members = new Map<string, readonly string[]>();
 
   constructor(
     config: Config,
@@ -58,9 +62,10 @@ export class Proxies {
     this.refresh();
   }
 
-  /** Works out all members anew; for when a provider has new content. */
+  /** Works out all members anew; for when a provider has new content. Nothing changes when it throws. */
   refresh(): void {
     const { proxies, proxyProviders, groups } = this.#config;
+    this.#members = this.#membersOfAll(groups);
     this.#proxies.clear();
     const provided = Array.from(proxyProviders.keys(), this.#provided).flat();
     for (const proxy of [...builtInProxies, ...proxies, ...provided])
@@ -71,8 +76,7 @@ export class Proxies {
     this.groups.clear();
     this.groups.set(globalGroup, GroupEntry({ name: globalGroup, type: 'select', proxies: everything }));
     for (const group of groups) this.groups.set(group.name, group);
-    this.#members.clear();
-    for (const group of this.groups.values()) this.#members.set(group.name, this.#membersOf(group));
+    if (!this.#members.has(globalGroup)) this.#members.set(globalGroup, everything);
   }
 
   /** Follows the choices of the groups from a name to a proxy. */
@@ -140,6 +144,16 @@ export class Proxies {
     return candidates[hash(host) % candidates.length]!;
   }
 
+  #membersOfAll(groups: readonly GroupEntry[]): Map<string, readonly string[]> {
+    const members = new Map<string, readonly string[]>();
+    withTimeLimit(
+      filterTimeLimit,
+      () => groups.forEach((group) => members.set(group.name, this.#membersOf(group))),
+      () => `proxy group "${groups[members.size]?.name}": its filter takes too long`,
+    );
+    return members;
+  }
+
   #membersOf(group: GroupEntry): string[] {
     const { proxies, proxyProviders } = this.#config;
     const { includeAll, includeAllProxies, includeAllProviders } = group;
@@ -159,6 +173,9 @@ export class Proxies {
     return members.length > 0 ? members : ['REJECT'];
   }
 }
+
+/** Throws when the filters take too long for the configuration's own proxies. */
+export const checkFilters = (config: Config) => new Proxies(config, () => [], new Delays(), new Map(), '');
 
 const groupTypes: Readonly<Record<GroupEntry['type'], string>> = {
   select: 'Selector',

@@ -11,9 +11,15 @@ import { pipeline } from 'node:stream';
 import { readEndpoint, requestFrom, type Open } from './request.ts';
 import { join } from './sockets.ts';
 
+/** In bytes. Node's own 16 KB is less than the cookies of some sites. */
+const maxHeaderSize = 256 * 1024;
+
 /** A server that is handed its connections with the event "connection". */
 export function httpProxy(open: Open, timeout: number): Server {
-  const server = createServer((request, response) => void forward(request, response, open));
+  const server = createServer(
+    { maxHeaderSize },
+    (request, response) => void forward(request, response, open),
+  );
   server.timeout = timeout;
   server.on('connect', (request, client: Socket, head) => void tunnel(request, client, head, open));
   return server;
@@ -53,18 +59,15 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
     const onward = send({
       method: request.method ?? 'GET',
       path: path.startsWith('/') ? path : `/${path}`,
-      headers: withoutOwn(request.rawHeaders, ownToRequests),
+      headers: withoutOwn(request, ownToRequests),
+      maxHeaderSize,
       createConnection: () => remote,
     });
     response.once('close', () => remote.destroy());
     onward.on('error', (error) => refuse(502, error.message));
     onward.once('response', (answer) => {
       response.sendDate = false;
-      response.writeHead(
-        answer.statusCode ?? 502,
-        answer.statusMessage,
-        withoutOwn(answer.rawHeaders, ownToAnswers),
-      );
+      response.writeHead(answer.statusCode ?? 502, answer.statusMessage, withoutOwn(answer, ownToAnswers));
       pipeline(answer, response, () => {});
     });
     if (client.destroyed) remote.destroy();
@@ -76,10 +79,19 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
 
 /** Headers that speak of one connection, not of the message. */
 const ownToBoth = ['connection', 'keep-alive', 'proxy-connection', 'upgrade'];
-const ownToRequests = new Set([...ownToBoth, 'proxy-authorization', 'expect', 'te']);
-const ownToAnswers = new Set([...ownToBoth, 'proxy-authenticate', 'transfer-encoding']);
+const ownToRequests = [...ownToBoth, 'proxy-authorization', 'expect', 'te'];
+const ownToAnswers = [...ownToBoth, 'proxy-authenticate', 'transfer-encoding'];
 
-function withoutOwn(rawHeaders: string[], own: ReadonlySet<string>): string[] {
+/** Kept even when `Connection` names them: without its length, a body would be read as the next request. */
+const essential = new Set(['host', 'content-length', 'transfer-encoding']);
+
+function withoutOwn({ headers, rawHeaders }: IncomingMessage, always: readonly string[]): string[] {
+  const named =
+    headers.connection
+      ?.toLowerCase()
+      .split(',')
+      .map((name) => name.trim()) ?? [];
+  const own = new Set([...always, ...named.filter((name) => !essential.has(name))]);
   const kept: string[] = [];
   for (let i = 0; i < rawHeaders.length; i += 2)
     if (!own.has(rawHeaders[i]!.toLowerCase())) kept.push(rawHeaders[i]!, rawHeaders[i + 1]!);

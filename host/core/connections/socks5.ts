@@ -74,12 +74,12 @@ export async function askSocks5(
   target: Endpoint,
   login: { username: string; password: string } | null,
 ): Promise<void> {
-  const wanted = login ? method.password : method.none;
-  socket.write(Uint8Array.of(version, 1, wanted));
-  const [, chosen] = await readBytes(socket, 2);
-  if (chosen !== wanted)
-    throw new Error(login ? 'The proxy takes no password' : 'The proxy wants a password');
-  if (login) {
+  const offered = login ? [method.none, method.password] : [method.none];
+  socket.write(Uint8Array.of(version, offered.length, ...offered));
+  const [, chosen = method.unacceptable] = await readBytes(socket, 2);
+  if (!offered.includes(chosen))
+    throw new Error(login ? 'The proxy wants another kind of login' : 'The proxy wants a password');
+  if (login && chosen === method.password) {
     socket.write(Buffer.concat([Uint8Array.of(1), counted(login.username), counted(login.password)]));
     const [, status] = await readBytes(socket, 2);
     if (status !== 0) throw new Error('The proxy refused user name or password');

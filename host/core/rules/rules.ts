@@ -2,6 +2,7 @@
 import { isPrivate, RangeTable } from '../address.ts';
 import { NameTable } from './name-table.ts';
 import type { ClientRequest } from '../connections/request.ts';
+import { withTimeLimit } from '../time-limit.ts';
 import { conditionsIn, type Rule } from './rule-line.ts';
 
 export interface Subject extends ClientRequest {
@@ -100,6 +101,9 @@ export class RuleList {
 const earliest = (found: readonly Placed[]): Placed | null =>
   found.reduce<Placed | null>((best, each) => (best && best.place < each.place ? best : each), null);
 
+/** Milliseconds that a pattern may take for one name. After that the request fails. */
+const patternTimeLimit = 500;
+
 const rangeTypes = new Set(['IP-CIDR', 'IP-CIDR6', 'SRC-IP-CIDR']);
 const needsLookup = (rule: Rule) => !rule.noResolve && !rule.isSource;
 
@@ -114,7 +118,10 @@ const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Cond
   {
     'DOMAIN-REGEX'({ payload }) {
       const pattern = new RegExp(payload, 'i');
-      return ({ host }) => pattern.test(host);
+      // A limit on every pattern would slow down long lists; a repeated group is what backtracks exponentially.
+      if (!/\)[*+{]/.test(payload)) return ({ host }) => pattern.test(host);
+      const message = () => `the pattern "${payload}" takes too long`;
+      return ({ host }) => withTimeLimit(patternTimeLimit, () => pattern.test(host), message);
     },
     GEOIP(rule, { countryOf }) {
       const country = rule.payload.toUpperCase();
