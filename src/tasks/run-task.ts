@@ -15,7 +15,12 @@ export interface TaskMessage {
 }
 export type TaskOutcome = { result: unknown } | { error: Error };
 
-export async function runTask<N extends TaskName>(name: N, argument: Argument<N>): Promise<Result<N>> {
+/** Aborting `signal` while the task runs ends its worker, and rejects with the signal's reason. */
+export async function runTask<N extends TaskName>(
+  name: N,
+  argument: Argument<N>,
+  signal?: AbortSignal,
+): Promise<Result<N>> {
   // Tests in Node have no such workers. The page's build drops this branch and with it a second copy of all tasks.
   if (import.meta.env.SSR) {
     const { tasks } = await import('./tasks.ts');
@@ -27,6 +32,7 @@ export async function runTask<N extends TaskName>(name: N, argument: Argument<N>
   worker.onmessage = ({ data }: MessageEvent<TaskOutcome>) =>
     'error' in data ? reject(data.error) : resolve(data.result as Result<N>);
   worker.onerror = (event) => reject(new Error(event.message || 'The background task did not start'));
+  signal?.addEventListener('abort', () => reject(signal.reason as Error));
   // Only the page finds a phone that was started again. The worker would wait for the old one for ever.
   const { token } = host.facts;
   const stopWatching = bridge.onState(() => {

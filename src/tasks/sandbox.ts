@@ -7,8 +7,8 @@ import {
   type QuickJSWASMModule,
 } from 'quickjs-emscripten-core';
 import { parseJson } from '../../values/exact-json.ts';
+import { scriptTimeLimit, scriptTimeout } from './script-limit.ts';
 
-const timeLimit = 10_000;
 const pageSize = 64 * 1024;
 const leastMemory = 16 * 1024 * 1024;
 const mostMemory = 256 * 1024 * 1024;
@@ -24,7 +24,7 @@ export type Configuration = Record<string, unknown>;
 export async function runScript(
   script: string,
   config: Configuration,
-  limit = timeLimit,
+  limit = scriptTimeLimit,
 ): Promise<Configuration> {
   const input = JSON.stringify({ ...config, 'proxy-providers': config['proxy-providers'] ?? {} }, markLong);
   const call = `main(${input.replace(marked, '$1n')})`;
@@ -39,7 +39,7 @@ export async function runScript(
   // Nothing is freed by hand: the engine's memory belongs to this run alone.
   const result = evaluate(context, source);
   if (result.error) {
-    if (isOver) throw new Error(`The script was still running after ${limit / 1000} seconds`);
+    if (isOver) throw scriptTimeout(limit);
     throw new Error(errorText(context.dump(result.error)));
   }
   const output = context.dump(result.value) as unknown;

@@ -99,6 +99,11 @@ test('the user’s settings reach the keys of the core, and the profile’s othe
   expect(read({})['global-ua']).toBe('agent');
 });
 
+test('a profile cannot open the proxy or the controller to other computers', () => {
+  const raw = { 'allow-lan': true, 'external-controller': '0.0.0.0:9090', tun: { enable: true } };
+  expect(read(raw)).toMatchObject({ 'allow-lan': false, 'external-controller': '', tun: { enable: false } });
+});
+
 test('downloaded providers get a file of their own in the folder of the profile', () => {
   const url = 'https://example.org/list';
   const config = read({
