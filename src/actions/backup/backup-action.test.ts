@@ -2,6 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { strToU8, unzipSync, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { bridge, attachHost } from '../../../bridge/client.ts';
+import { Statement } from '../../../bridge/contract.ts';
 import { fillDisk } from '../../../testing/full-disk.ts';
 import { connectHost, socketFrom, type TestHost } from '../../../testing/start-host.ts';
 import { appPath } from '../../common/app-path.ts';
@@ -188,12 +189,27 @@ test('an archive that is no sound backup is refused, and nothing changes', async
     view.setUint32(view.getUint32(bytes.length - 6, true) + 24, size, true);
     return new Uint8Array(view.buffer);
   };
+  const onlySettings = (value: unknown) => zipSync({ 'config.json': strToU8(JSON.stringify(value)) });
+  const withSchema = async (...changes: string[]) => {
+    const path = appPath.temporaryFile();
+    await bridge.call('file.write', path, files['database.sqlite']!);
+    await bridge.call('sql.run', path, changes.map((sql) => Statement({ sql }))); // prettier-ignore
+    await bridge.call('sql.copy', path, `${path}.copy`);
+    return zipSync({ ...files, 'database.sqlite': (await bridge.call('file.read', `${path}.copy`))! });
+  };
+  const endlessView = `CREATE VIEW scripts AS WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n)
+    SELECT id, '' AS label, 0 AS last_update_time FROM n WHERE id < 0`;
+  const unpacked = Buffer.from(zipSync(files, { level: 0 }));
   const bomb = zipSync({ 'profiles/1.yaml': new Uint8Array(50_000_000), ...settings });
   const cases: Record<string, [archive: Uint8Array, reason: string]> = {
     'no archive': [strToU8('<html>Sign in</html>'), 'it is no ZIP archive, or its end is missing'],
     'cut off': [archive.slice(0, -30), 'it is no ZIP archive, or its end is missing'],
     'its beginning is missing': [archive.slice(30), 'it is damaged'],
     'a changed byte': [archive.with(200, archive[200]! ^ 1), 'it is damaged'],
+    'a changed byte in a stored entry': [unpacked.with(unpacked.indexOf('proxies: []'), 80), 'it is damaged'],
+    'settings of another program': [onlySettings({ rules: [], profiles: ['a'] }), 'it holds no settings'],
+    'settings of another program, with a version': [onlySettings({ version: 1 }), 'it holds no settings'],
+    'settings that are null': [onlySettings(null), 'it holds no settings'],
     'a backup inside an archive': [zipSync({ 'backup.zip': archive }, { level: 0 }), 'it holds no settings'],
     'a path that leads out': [
       zipSync({ ...files, 'profiles/../../phone.json': strToU8('{}') }),
@@ -207,6 +223,15 @@ test('an archive that is no sound backup is refused, and nothing changes', async
     ],
     'a damaged setting': [
       zipSync({ ...files, 'config.json': strToU8('{"version":1,"overrideDns":5}') }),
+      'its content cannot be read',
+    ],
+    'an endless view': [await withSchema('DROP TABLE scripts', endlessView), 'its content cannot be read'],
+    'a trigger': [
+      await withSchema('CREATE TRIGGER t AFTER DELETE ON rules BEGIN SELECT 1; END'),
+      'its content cannot be read',
+    ],
+    'a virtual table': [
+      await withSchema('CREATE VIRTUAL TABLE t USING fts5(a)'),
       'its content cannot be read',
     ],
     'a damaged database': [

@@ -1,6 +1,6 @@
 /** Unpacks a backup archive and answers what it holds. Nothing of the app's own data changes yet. */
 import { bridge } from '../../../bridge/client.ts';
-import { BridgeError } from '../../../bridge/contract.ts';
+import { BridgeError, Statement } from '../../../bridge/contract.ts';
 import { parseJson } from '../../../values/exact-json.ts';
 import { json, map } from '../../../values/record.ts';
 import { appPath } from '../../common/app-path.ts';
@@ -9,6 +9,7 @@ import { ProfilesDao } from '../../database/profiles-dao.ts';
 import { ProxyGroupsDao } from '../../database/proxy-groups-dao.ts';
 import { RulesDao } from '../../database/rules-dao.ts';
 import { ScriptsDao } from '../../database/scripts-dao.ts';
+import { Config } from '../../models/settings.ts';
 import { MigrationData } from '../../models/task-data.ts';
 import { isOldLayout } from '../migration/layout.ts';
 import { oldToNow } from '../migration/old-to-now.ts';
@@ -21,6 +22,8 @@ import {
   type ArchiveFault,
 } from './archive-format.ts';
 import { readEntries, unpack } from './zip-reader.ts';
+
+type Settings = Readonly<Record<string, unknown>>;
 
 /** The files lie in the restore folder afterwards. A fault is a value, since errors lose their class on the way from a worker. */
 export async function restore(): Promise<{ data: MigrationData } | { fault: ArchiveFault }> {
@@ -51,6 +54,19 @@ async function unpackAll(): Promise<void> {
 
 async function readAll(): Promise<MigrationData> {
   const settings = await readSettings();
+  const data = await readData(settings);
+  // Many programs have a config.json. Restoring theirs would reset everything.
+  if (data.profiles.length === 0 && !hasOwnKey(settings ?? {})) throw new BadArchive('noSettings');
+  return data;
+}
+
+/** Keys of the old layout. Its "profiles", "rules" and "scripts" are too common elsewhere to count. */
+const oldKeys = ['appSetting', 'proxiesStyle', 'isAccessControl', 'scriptProps'];
+
+const hasOwnKey = (settings: Settings) =>
+  [...Object.keys(Config()), ...oldKeys].some((key) => key in settings);
+
+async function readData(settings: Settings | null): Promise<MigrationData> {
   if (settings && isOldLayout(settings))
     return oldToNow({ settings, source: appPath.restore, target: appPath.restore });
   const path = `${appPath.restore}/${databaseEntry}`;
@@ -58,7 +74,7 @@ async function readAll(): Promise<MigrationData> {
   return MigrationData({ configMap: settings, ...(hasDatabase && (await readDatabase(path))) });
 }
 
-async function readSettings(): Promise<Readonly<Record<string, unknown>> | null> {
+async function readSettings(): Promise<Settings | null> {
   const text = await bridge.call('file.readText', `${appPath.restore}/${settingsEntry}`);
   try {
     const settings = parseJson(text ?? '');
@@ -68,11 +84,20 @@ async function readSettings(): Promise<Readonly<Record<string, unknown>> | null>
   }
 }
 
+/** Views, triggers and virtual tables run the archive's own SQL in the host, where it may never end. */
+async function checkSchema(path: string): Promise<void> {
+  const sql = `SELECT 1 FROM sqlite_master
+    WHERE sql NOT LIKE 'CREATE TABLE %' AND sql NOT LIKE 'CREATE INDEX %' AND sql NOT LIKE 'CREATE UNIQUE INDEX %'`;
+  const [others = []] = await bridge.call('sql.run', path, [Statement({ sql })]);
+  if (others.length > 0) throw new BadArchive('unreadable');
+}
+
 async function readDatabase(path: string) {
   const file = openDatabase(path);
   const database = () => file;
   const rules = new RulesDao(database);
   try {
+    await checkSchema(path);
     const [profiles, scripts, allRules, links, proxyGroups] = await Promise.all([
       new ProfilesDao(database).all(),
       new ScriptsDao(database).all(),
