@@ -1,4 +1,4 @@
-/** A WebDAV server for one user, which asks for a login. */
+/** A WebDAV server for one user, which asks for a login. /moved redirects to /dav before the login, /private after it. */
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
@@ -21,9 +21,11 @@ export class DavServer {
   /** A counted answer to the challenge is taken only once. */
   readonly #seen = new Set<string>();
   readonly #server = createServer((request, response) => {
-    void this.#answer(request).then(([status, body]) =>
-      response.writeHead(status, status === 401 ? { 'WWW-Authenticate': this.challenge } : {}).end(body),
-    );
+    void this.#answer(request).then(([status, body]) => {
+      if (status === 401) response.setHeader('WWW-Authenticate', this.challenge);
+      if (status === 307) response.setHeader('Location', request.url!.replace(/^\/\w+/, '/dav'));
+      response.writeHead(status).end(body);
+    });
   });
 
   constructor(readonly account: Account) {}
@@ -49,7 +51,11 @@ export class DavServer {
     const { method, url = '' } = request;
     const { files } = this;
     const body = await buffer(request);
+    if (url.startsWith('/moved/')) return [307];
+    const [, signedUrl = url] = / uri="(.*?)"/.exec(request.headers.authorization ?? '') ?? [];
+    if (signedUrl !== url) return [400];
     if (!this.#isAllowed(request)) return [401];
+    if (url.startsWith('/private/')) return [307];
     if (method === 'OPTIONS') return [url === '/dav/' ? 200 : 404];
     if (method === 'GET') return files.has(url) ? [200, files.get(url)] : [404];
     if (method === 'MKCOL' && files.has(url)) return [405];

@@ -16,7 +16,9 @@ export function redirected(
   const url = new URL(Buffer.from(location, 'latin1').toString(), from);
   const becomesGet =
     (status === 303 && request.method !== 'HEAD') || (status < 303 && request.method === 'POST');
-  const keeps = ([name = '']: readonly string[]) =>
+  const keeps = ([name = '', value = '']: readonly string[]) =>
+    // A digest names the URL it was made for, and servers reject it at any other.
+    !(/^authorization$/i.test(name) && /^digest /i.test(value)) &&
     (url.origin === from.origin || !secretHeaders.has(name.toLowerCase())) &&
     !(becomesGet && /^content-/i.test(name));
   return HttpRequest({

@@ -573,6 +573,7 @@ export const en = {
   vpnConfigChangeDetected: 'VPN configuration change detected',
   vpnEnableDesc: 'Auto routes all system traffic through VpnService',
   vpnTip: 'Changes take effect after the VPN restarts',
+  webDAVBadFileName: 'The file name must not lead out of the backup folder',
   webDAVConfiguration: 'WebDAV configuration',
   webDAVLoginRefused: 'The WebDAV server does not accept this account and password',
   webDAVNoBackup: 'The WebDAV server has no backup with this file name',

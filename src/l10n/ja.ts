@@ -572,6 +572,7 @@ export const ja: Messages = {
   vpnConfigChangeDetected: 'VPN設定の変更が検出されました',
   vpnEnableDesc: 'VpnServiceを通じてシステムの全トラフィックを自動ルーティング',
   vpnTip: '変更はVPNの再起動後に有効になります',
+  webDAVBadFileName: 'バックアップフォルダーの外を指すファイル名は使用できません',
   webDAVConfiguration: 'WebDAV設定',
   webDAVLoginRefused: 'WebDAVサーバーがアカウントまたはパスワードを拒否しました',
   webDAVNoBackup: 'WebDAVサーバーにこのファイル名のバックアップはありません',

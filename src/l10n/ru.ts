@@ -579,6 +579,7 @@ export const ru: Messages = {
   vpnConfigChangeDetected: 'Обнаружено изменение конфигурации VPN',
   vpnEnableDesc: 'Автоматически направлять весь трафик системы через VpnService',
   vpnTip: 'Изменения вступят в силу после перезапуска VPN',
+  webDAVBadFileName: 'Имя файла не должно вести за пределы папки резервных копий',
   webDAVConfiguration: 'Конфигурация WebDAV',
   webDAVLoginRefused: 'Сервер WebDAV не принимает эту учётную запись и пароль',
   webDAVNoBackup: 'На сервере WebDAV нет резервной копии с таким именем',

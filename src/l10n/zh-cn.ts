@@ -567,6 +567,7 @@ export const zhCN: Messages = {
   vpnConfigChangeDetected: '检测到 VPN 配置有更改',
   vpnEnableDesc: '通过 VpnService 自动路由系统所有流量',
   vpnTip: '更改将在 VPN 重启后生效',
+  webDAVBadFileName: '文件名不能指向备份文件夹之外',
   webDAVConfiguration: 'WebDAV 配置',
   webDAVLoginRefused: 'WebDAV 服务器不接受此账号和密码',
   webDAVNoBackup: 'WebDAV 服务器上没有此文件名的备份',

@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
 import { DavServer, digestChallenge } from '../../../testing/dav-server.ts';
+import { startSite } from '../../../testing/servers.ts';
 import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { appPath } from '../../common/app-path.ts';
 import { newStore } from '../../common/atoms.ts';
@@ -66,18 +67,38 @@ test.each(Object.entries(challenges))('a backup goes to the server and comes bac
   expect(shownMessages()).toEqual([['Backup', 'Backup success'], ['Restore', 'Restore success']]); // prettier-ignore
 });
 
+test.each(['/moved', '/private'])('a digest login follows the redirect of %s', async (path) => {
+  server.challenge = digestChallenge;
+  const action = () => storeFor({ uri: uri.replace('/dav', path) }).get(archiveActionProvider);
+  await action().backupToServer();
+  await action().restoreFromServer('all');
+  expect(shownMessages()).toEqual([['Backup', 'Backup success'], ['Restore', 'Restore success']]); // prettier-ignore
+});
+
+test('the login does not follow a redirect to another server', async () => {
+  server.challenge = challenges.basic;
+  const front = await startSite(({ url }, response) =>
+    response.writeHead(307, { Location: uri + url }).end(),
+  );
+  onTestFinished(() => front.stop());
+  const store = storeFor({ uri: `http://127.0.0.1:${front.port}` });
+  expect(await store.get(archiveActionProvider).isServerReachable()).toBe(false);
+});
+
 test('what the server refuses is shown, and nothing is restored', async () => {
   server.challenge = digestChallenge;
   const stranger = storeFor({ password: 'wrong' });
   expect(await stranger.get(archiveActionProvider).isServerReachable()).toBe(false);
   await stranger.get(archiveActionProvider).backupToServer();
   await storeFor({}).get(archiveActionProvider).restoreFromServer('all');
+  await storeFor({ fileName: '../../x.zip' }).get(archiveActionProvider).backupToServer();
   server.isFull = true;
   await storeFor({}).get(archiveActionProvider).backupToServer();
   expect(await bridge.call('file.list', appPath.temporary)).toEqual([]);
   expect(shownMessages()).toEqual([
     ['Backup', 'The WebDAV server does not accept this account and password'],
     ['Restore', 'The WebDAV server has no backup with this file name'],
+    ['Backup', 'The file name must not lead out of the backup folder'],
     ['Backup', 'The WebDAV server refused the request (PUT 507)'],
   ]);
 });

@@ -3,6 +3,7 @@ import accountIcon from '@material-design-icons/svg/filled/account_box.svg?raw';
 import { useAtom, useAtomValue, useSetAtom, useStore } from 'jotai';
 import { useEffect, useState } from 'react';
 import { archiveActionProvider } from '../../actions/backup/archive-action.ts';
+import { leavesBackupFolder } from '../../actions/backup/dav-client.ts';
 import { field } from '../../common/field.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { DAVProps, RestoreStrategy, type RestoreOption } from '../../models/settings.ts';
@@ -55,6 +56,7 @@ function NoAccountItem() {
     <ListItem
       leading={<Icon svg={accountIcon} />}
       title={texts.noInfo}
+      isWrapping
       subtitle={texts.pleaseBindWebDAV}
       trailing={<FormButton server={null} text={texts.bind} />}
     />
@@ -128,7 +130,10 @@ function FileItem({ server }: { server: DAVProps }) {
         hint: texts.file,
         value: server.fileName,
         resetValue: defaultFileName,
-        validator: (text) => (text ? undefined : texts.emptyTip(texts.file)),
+        validator: (text) => {
+          if (!text) return texts.emptyTip(texts.file);
+          return leavesBackupFolder(text) ? texts.webDAVBadFileName : undefined;
+        },
       }}
       onChanged={(fileName) => setServer((now) => now && { ...now, fileName })}
     />
@@ -193,6 +198,7 @@ function StrategyItem() {
   return (
     <ListItem
       title={texts.restoreStrategy}
+      isWrapping
       trailing={
         <Button type="filled" isCompact onPressed={() => void change()}>
           {textOf(value)}

@@ -18,13 +18,15 @@ export interface RowProps {
 
 interface ListItemProps extends RowProps {
   trailing?: ReactNode;
+  /** Moves the trailing part to a line of its own when a word would not fit beside it. */
+  isWrapping?: boolean;
   onPressed?: (() => void) | undefined;
   ref?: Ref<HTMLDivElement>;
 }
 
-export function ListItem({ onPressed, ref, ...row }: ListItemProps) {
+export function ListItem({ isWrapping, onPressed, ref, ...row }: ListItemProps) {
   return (
-    <div ref={ref} className={css.item} style={rowStyle(row)}>
+    <div ref={ref} className={css.item} data-wrapping={isWrapping || undefined} style={rowStyle(row)}>
       <Pressable onPressed={onPressed}>
         <RowParts {...row} />
       </Pressable>
