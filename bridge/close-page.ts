@@ -10,6 +10,7 @@ export function closePage(): void {
     'margin:0;height:100dvh;display:grid;place-content:center;background:linear-gradient(#3b4a7a,#7a5c8e)',
     icon,
   );
-  const page = new Blob(['<!doctype html><title>Lumvane</title>', body.outerHTML], { type: 'text/html' });
+  const head = '<!doctype html><title>Lumvane</title><meta name="viewport" content="width=device-width">';
+  const page = new Blob([head, body.outerHTML], { type: 'text/html' });
   location.replace(URL.createObjectURL(page));
 }
