@@ -3,11 +3,23 @@ import type { HttpFailureKind } from '../common/http/http.ts';
 
 export class XBoardException extends Error {
   override readonly name: string = 'XBoardException';
+  #unmasked: string | null = null;
+
   constructor(
     message: string,
     readonly statusCode: number | null = null,
   ) {
     super(message);
+  }
+
+  /** The panel's message before secrets were masked. Only for classifying it: never log or show it. */
+  get unmasked(): string {
+    return this.#unmasked ?? this.message;
+  }
+
+  withUnmasked(message: string | null): this {
+    this.#unmasked = message;
+    return this;
   }
 
   override toString(): string {

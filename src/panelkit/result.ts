@@ -49,7 +49,9 @@ export const BusinessErrorKind = choice('BusinessErrorKind', [
 export type BusinessErrorKind = Of<typeof BusinessErrorKind>;
 
 const UnauthorizedError = record('UnauthorizedError', { message: text });
-const ServerError = record('ServerError', { message: text, statusCode: int });
+/** `XBoardException.unmasked`: only for classifying the message. */
+const unmaskedText = text.secret();
+const ServerError = record('ServerError', { message: text, unmasked: unmaskedText, statusCode: int });
 const NetworkError = record('NetworkError', { message: text, kind: NetworkErrorKind, neverSent: bool });
 const SecurityError = record('SecurityError', { message: text });
 const RateLimitError = record('RateLimitError', {
@@ -59,6 +61,7 @@ const RateLimitError = record('RateLimitError', {
 });
 const BusinessError = record('BusinessError', {
   message: text,
+  unmasked: unmaskedText,
   statusCode: int,
   kind: BusinessErrorKind,
   fieldErrors: map(list(text)).or(null),
@@ -85,7 +88,7 @@ export function sdkErrorOf(error: unknown, operation: string): SdkError {
   if (error instanceof AuthException) return UnauthorizedError({ message });
   if (error instanceof NetworkException) {
     if (statusCode !== null && statusCode >= 500 && statusCode < 600)
-      return ServerError({ message, statusCode });
+      return ServerError({ message, unmasked: error.unmasked, statusCode });
     return NetworkError({ message, kind: networkKind(error), neverSent: error.neverSent });
   }
   if (error instanceof ApiException) return refusalOf(error, operation);
@@ -110,15 +113,18 @@ function networkKind({ failure, message }: NetworkException): NetworkErrorKind {
   return (failure && networkKinds[failure]) ?? 'unknown';
 }
 
-function refusalOf({ message, statusCode, fieldErrors }: ApiException, operation: string): SdkError {
+function refusalOf(
+  { message, unmasked, statusCode, fieldErrors }: ApiException,
+  operation: string,
+): SdkError {
   if (statusCode === 429) {
     const kind = rateLimitKindFor(operation);
-    const retryAfterMinutes = parseRetryMinutes(message) ?? (kind === 'forgotPassword' ? 5 : null);
+    const retryAfterMinutes = parseRetryMinutes(unmasked) ?? (kind === 'forgotPassword' ? 5 : null);
     return RateLimitError({ message, retryAfterMinutes, kind });
   }
   const status = statusCode ?? 400;
-  const kind = classifyBusinessError(message, status, operation);
-  return BusinessError({ message, statusCode: status, kind, fieldErrors });
+  const kind = classifyBusinessError(unmasked, status, operation);
+  return BusinessError({ message, unmasked, statusCode: status, kind, fieldErrors });
 }
 
 function rateLimitKindFor(operation: string): RateLimitKind {

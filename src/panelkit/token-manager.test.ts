@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { SdkLogger } from './logger.ts';
 import { TokenManager } from './token-manager.ts';
-import { MemoryTokenStorage, SharedPreferencesTokenStorage, type TokenStorage } from './token-storage.ts';
+import { MemoryTokenStorage, type TokenStorage } from './token-storage.ts';
 
 function start(storage: TokenStorage = new MemoryTokenStorage()) {
   const logs: string[] = [];
@@ -45,20 +45,14 @@ test('operations run in the order of their calls', async () => {
 });
 
 test('the stored token opens a session at the start', async () => {
-  const kept = new Map([['xboard_token', 'kept']]);
-  const storage = new SharedPreferencesTokenStorage({
-    read: async (key) => kept.get(key) ?? null,
-    async write(key, value) {
-      if (value === null) kept.delete(key);
-      else kept.set(key, value);
-    },
-  });
+  const storage = new MemoryTokenStorage();
+  await storage.writeToken('kept');
   const { tokens, changes } = start(storage);
   expect(await tokens.credentials()).toEqual({ token: 'kept', revision: 1 });
   expect(tokens.session.state).toBe('authenticated');
   expect(changes).toEqual([]);
   await tokens.clearSession(1);
-  expect(kept.size).toBe(0);
+  expect(await storage.readToken()).toBeNull();
 });
 
 test('a storage that fails keeps the old session on sign-in, and never keeps one that has ended', async () => {

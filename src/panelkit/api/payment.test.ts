@@ -54,6 +54,7 @@ test.each([
     { status: 'fail', message: '余额不足', data: 'x' },
     { $kind: 'CheckoutFailed', message: '余额不足' },
   ],
+  [{ status: 'fail', data: { type: -1, data: true } }, { $kind: 'CheckoutFailed' }],
   [{ type: '1', data: 'x' }, '提交支付失败: expected a whole number'],
   [{ type: -1.5, data: true }, '提交支付失败: expected a whole number'],
 ])('a checkout answered with %j', async (json, outcome) => {

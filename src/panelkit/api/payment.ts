@@ -60,9 +60,9 @@ export class PaymentApi {
     check(method !== '', 'method cannot be empty (use payment_method id from getPaymentMethods)');
     return endpoint('提交支付失败: ', async () => {
       const answer = await this.#http.post('/api/v1/user/order/checkout', { trade_no: tradeNo, method });
-      if (isObject(answer.data)) return this.#outcomeOf(answer.data);
       if (!answer.success)
         return CheckoutFailed({ message: answer.message ?? 'The panel refused the payment' });
+      if (isObject(answer.data)) return this.#outcomeOf(answer.data);
       return this.#outcomeOf({ type: answer.type, data: answer.data });
     });
   }

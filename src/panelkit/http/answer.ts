@@ -87,7 +87,7 @@ function reportedFailure({ method, path, status, secrets }: Exchange, raw: unkno
     logger.warning(`[HttpService] Error Response (status: ${status}): ${shown(body)}`);
     logger.warning(`[HttpService] Extracted error message: ${message}`);
   }
-  return exceptionFor(status, message, body);
+  return exceptionFor(status, message, body).withUnmasked(messageIn(raw));
 }
 
 function exceptionFor(status: number, message: string, body: unknown): XBoardException {

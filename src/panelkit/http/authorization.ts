@@ -42,6 +42,20 @@ export function checkSession(tokens: TokenManager, credentials: Credentials | nu
     });
 }
 
+/**
+ * A redirect to another origin drops the token and may turn a POST into a GET, so a rejection from there says nothing
+ * about the login or the request. The endpoint has moved, and the caller should fail over.
+ */
+export function checkOrigin(
+  requestUrl: string,
+  response: { url: string; status: number },
+  credentials: Credentials | null,
+): void {
+  const isAffected = Boolean(credentials?.token) || [401, 403, 404, 405].includes(response.status);
+  if (isAffected && new URL(response.url).origin !== new URL(requestUrl).origin)
+    throw new NetworkException('The panel redirected to another origin', { statusCode: response.status });
+}
+
 /** Answers whether this failure has ended the session. */
 export async function endExpiredSession(
   tokens: TokenManager,

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { connectPanel } from '../../../testing/panel/connect-panel.ts';
+import { startSite } from '../../../testing/servers.ts';
 import { textOf } from '../../../values/record.ts';
 import { SubscriptionModel } from '../api/subscription.ts';
 import { UserModel } from '../api/user.ts';
@@ -60,6 +61,24 @@ test('an expired login ends its session, another refusal does not', async () => 
   expect(await sdk.getToken()).toBeNull();
   await expect(sdk.plan.getPlans()).rejects.toMatchObject({ name: 'AuthException' });
   expect(panel.requests.at(-1)?.headers.authorization).toBeUndefined();
+});
+
+test('a redirect to another origin is a network failure and ends no session', async () => {
+  const { panel, sdk } = connected;
+  await connected.signIn('anna@example.com');
+  const moved = await startSite(({ url }, response) =>
+    response.writeHead(301, { Location: panel.url + url }).end(),
+  );
+  onTestFinished(() => moved.stop());
+  sdk.updateBaseUrl(`http://127.0.0.1:${moved.port}`);
+
+  await expect(sdk.user.getUserInfo()).rejects.toMatchObject({ name: 'NetworkException', neverSent: false });
+  expect(sdk.currentAuthSession.state).toBe('authenticated');
+  // The redirect turns this POST into a GET, which the panel does not know.
+  expect(await sdk.auth.login('anna@example.com', 'password')).toMatchObject({
+    error: { $kind: 'NetworkError' },
+  });
+  expect(await sdk.config.getConfig()).toMatchObject({ appUrl: panel.url });
 });
 
 test('a public path gets no token, and its refusal ends no session', async () => {

@@ -6,16 +6,16 @@ import { NetworkException } from '../exceptions.ts';
 import type { SdkLogger } from '../logger.ts';
 import type { Credentials, TokenManager } from '../token-manager.ts';
 import { readAnswer, type ApiResponse, type Exchange } from './answer.ts';
-import { authorize, bearerHeader, checkSession, endExpiredSession } from './authorization.ts';
+import { authorize, bearerHeader, checkOrigin, checkSession, endExpiredSession } from './authorization.ts';
 import type { JsonObject } from './json.ts';
 import { mostRetries, waitBeforeRetry, type Repeat } from './retry.ts';
 import { Secrets } from './secrets.ts';
 
-/** What the SDK needs of the app's HTTP access. Failures are `HttpFailure`; every status is an answer. */
+/** What the SDK needs of the app's HTTP access. Only a missing response is an `HttpFailure`; `url` is the one after redirects. */
 export interface PanelHttp {
   send(
     request: Required<Omit<HttpSending, 'signal' | 'bodyFile'>>,
-  ): Promise<{ status: number; text(): Promise<string> }>;
+  ): Promise<{ status: number; url?: string; text(): Promise<string> }>;
 }
 
 export interface HttpServiceOptions {
@@ -104,6 +104,7 @@ export class HttpService {
             failure: outcome.kind,
             neverSent,
           });
+        checkOrigin(request.url, outcome, credentials);
         return this.#read({ method, path: barePath, secrets, ...outcome }, credentials);
       }
       const attempt = `${retries + 1}/${mostRetries}`;
@@ -114,10 +115,10 @@ export class HttpService {
 
   async #send(
     request: Parameters<PanelHttp['send']>[0],
-  ): Promise<{ status: number; text: string } | HttpFailure> {
+  ): Promise<{ status: number; url: string; text: string } | HttpFailure> {
     try {
       const answer = await this.#options.http().send(request);
-      return { status: answer.status, text: await answer.text() };
+      return { status: answer.status, url: answer.url ?? request.url, text: await answer.text() };
     } catch (error) {
       if (error instanceof HttpFailure) return error;
       throw error;
