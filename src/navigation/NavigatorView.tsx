@@ -43,13 +43,10 @@ export function useShow() {
   const theme = useThemeSource();
   return useCallback(
     <T,>({ isGlobal, ...options }: ShowOptions) =>
-      (isGlobal ? outermost(nearest) : nearest).push<T>({ ...options, theme }),
+      (isGlobal ? nearest.outermost : nearest).push<T>({ ...options, theme }),
     [nearest, theme],
   );
 }
-
-const outermost = (navigator: Navigator): Navigator =>
-  navigator.around ? outermost(navigator.around.navigator) : navigator;
 
 /** While active, back first asks this guard whether the surrounding page may close. The newest is asked first. */
 export function useBackGuard(guard: BackGuard, isActive = true) {
@@ -124,7 +121,7 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
 /** A page that slides in moves what lies right under it a little way along. */
 function pushesAside(above: readonly Route[]) {
   const next = above.find((route) => route.isOpen)?.options;
-  return next?.surface === 'page' && !next.origin;
+  return next?.surface === 'page' && !next.origin && !next.motion;
 }
 
 function PlaceOf({
@@ -160,7 +157,7 @@ interface RouteViewProps {
 }
 
 function RouteView({ route, isOpen, isTop, isAside }: RouteViewProps) {
-  const { surface: kind, content, isDismissible = true, maxWidth, isTall } = route.options;
+  const { surface: kind, content, isDismissible = true, maxWidth, isTall, isBare } = route.options;
   const surface = useRef<HTMLDivElement>(null);
   const backdrop = useRef<HTMLDivElement>(null);
   const isPage = kind === 'page';
@@ -178,12 +175,14 @@ function RouteView({ route, isOpen, isTop, isAside }: RouteViewProps) {
       <div
         ref={backdrop}
         className={css.backdrop}
-        onClick={isPage || !isDismissible ? undefined : () => route.navigator.back()}
+        // The second half of a double tap on the opener lands here, and must not close what the first half opened.
+        onClick={({ detail }) => !isPage && isDismissible && detail < 2 && route.navigator.back()}
       />
       <div
         ref={surface}
         className={css.surface}
         data-tall={isTall || undefined}
+        data-bare={isBare || undefined}
         style={maxWidth === undefined ? undefined : { maxWidth }}
         tabIndex={-1}
         // Not `aria-modal`: that would also hide the rail beside a sheet from screen readers.

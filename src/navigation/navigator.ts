@@ -2,6 +2,7 @@
 import type { ReactNode } from 'react';
 import { Watched } from '../common/watched.ts';
 import type { ThemeSettings } from '../theme/Theme.tsx';
+import type { RouteMotion } from './transitions.ts';
 
 export type Surface = 'page' | 'bottomSheet' | 'sideSheet' | 'dialog' | 'popup';
 
@@ -18,6 +19,10 @@ export interface RouteOptions {
   maxWidth?: number | undefined;
   /** A bottom sheet that may take the whole height, not only 9/16 of it. */
   isTall?: boolean | undefined;
+  /** The content draws its own background and corners. */
+  isBare?: boolean | undefined;
+  /** Replaces the usual transition of the surface. */
+  motion?: RouteMotion | undefined;
 }
 
 /** May the page close? It can ask the user first. */
@@ -73,6 +78,11 @@ export class Navigator {
     return this.routes.get().findLast((route) => route.isOpen) ?? this.home;
   }
 
+  /** The navigator that fills the screen; this one if it is not nested. */
+  get outermost(): Navigator {
+    return this.around?.navigator.outermost ?? this;
+  }
+
   /** Whether it holds the pages of a sheet. */
   get isInSheet(): boolean {
     const layer = this.around?.layer;
@@ -89,6 +99,12 @@ export class Navigator {
 
   closeAll() {
     for (const route of this.routes.get().toReversed()) route.close();
+  }
+
+  /** Leaves those open that only their own buttons may close. */
+  closeDismissible() {
+    for (const route of this.routes.get().toReversed())
+      if (route.options.isDismissible !== false) route.close();
   }
 
   /** One step back, for whatever is innermost and on top. False when nothing was open. */

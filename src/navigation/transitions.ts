@@ -16,6 +16,8 @@ interface Motion {
   backdrop: PropertyIndexedKeyframes;
 }
 
+export type RouteMotion = Record<'enter' | 'leave', Motion>;
+
 /** Up to this width sheets come from below, and pages slide. */
 export const isMobileView = () => innerWidth <= 600;
 
@@ -95,7 +97,8 @@ export function leave(shown: Shown): Promise<unknown> {
 }
 
 function motionOf({ route, backdrop }: Shown, isOpening: boolean): Motion {
-  const { surface, origin } = route.options;
+  const { surface, origin, motion } = route.options;
+  if (motion) return isOpening ? motion.enter : motion.leave;
   const usual = (isOpening ? entering : leaving)[surface];
   if (surface !== 'page') return usual;
   if (route.navigator.isInSheet) return isOpening ? slideIn : slideOut;

@@ -6,6 +6,7 @@ export const curves = {
   emphasized: 'cubic-bezier(0, 0, 0, 1)',
   easeIn: 'cubic-bezier(0.42, 0, 1, 1)',
   easeOut: 'cubic-bezier(0, 0, 0.58, 1)',
+  easeOutCubic: 'cubic-bezier(0.215, 0.61, 0.355, 1)',
   easeInBack: 'cubic-bezier(0.6, -0.28, 0.735, 0.045)',
   easeOutBack: 'cubic-bezier(0.175, 0.885, 0.32, 1.275)',
 };

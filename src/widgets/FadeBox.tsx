@@ -24,11 +24,14 @@ const kinds = {
 interface FadeBoxProps {
   id: string | number | boolean;
   kind?: keyof typeof kinds;
-  align?: 'start' | 'center' | 'end';
+  /** With `stretch` the box fills the column it is in, and the content fills the box. */
+  align?: 'start' | 'center' | 'end' | 'stretch';
+  /** In milliseconds. */
+  duration?: number;
   children: ReactNode;
 }
 
-export function FadeBox({ id, kind = 'fade', align = 'center', children }: FadeBoxProps) {
+export function FadeBox({ id, kind = 'fade', align = 'center', duration = 300, children }: FadeBoxProps) {
   const isShown = useRef(false);
   const isBoxShown = useCallback(() => isShown.current, []);
   // Runs before that of the content, which need not leave slowly when the whole box goes.
@@ -38,7 +41,7 @@ export function FadeBox({ id, kind = 'fade', align = 'center', children }: FadeB
   }, []);
   return (
     <span className={css.box} data-align={align}>
-      <Content key={String(id)} kind={kind} isBoxShown={isBoxShown}>
+      <Content key={String(id)} kind={kind} duration={duration} isBoxShown={isBoxShown}>
         {children}
       </Content>
     </span>
@@ -47,18 +50,19 @@ export function FadeBox({ id, kind = 'fade', align = 'center', children }: FadeB
 
 interface ContentProps {
   kind: keyof typeof kinds;
+  duration: number;
   isBoxShown: () => boolean;
   children: ReactNode;
 }
 
-function Content({ kind, isBoxShown, children }: ContentProps) {
+function Content({ kind, duration, isBoxShown, children }: ContentProps) {
   const content = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
     const element = content.current!;
     const box = element.parentElement!;
     const { frames, enter, leave } = kinds[kind];
     const isReplacing = box.childElementCount > 1;
-    if (isReplacing) void animate(element, frames, { duration: 300, easing: enter });
+    if (isReplacing) void animate(element, frames, { duration, easing: enter });
     return () => {
       if (!isBoxShown() || prefersReducedMotion()) return;
       // React takes the old content away at once, so a copy of it leaves.
@@ -68,8 +72,8 @@ function Content({ kind, isBoxShown, children }: ContentProps) {
       box.prepend(copy);
       const away = kind === 'through' ? { opacity: [1, 0, 0], offset: [0, 0.3, 1] } : frames;
       const direction = kind === 'through' ? 'normal' : 'reverse';
-      void animate(copy, away, { duration: 300, easing: leave, direction }).then(() => copy.remove());
+      void animate(copy, away, { duration, easing: leave, direction }).then(() => copy.remove());
     };
-  }, [kind, isBoxShown]);
+  }, [kind, duration, isBoxShown]);
   return <span ref={content}>{children}</span>;
 }

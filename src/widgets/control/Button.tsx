@@ -5,7 +5,9 @@ import css from './Button.module.css';
 
 export type ButtonType = 'plain' | 'tonal' | 'filled';
 
-interface Common extends Pick<AriaAttributes, 'aria-haspopup' | 'aria-expanded' | 'aria-pressed'> {
+type Aria = Pick<AriaAttributes, 'aria-busy' | 'aria-haspopup' | 'aria-expanded' | 'aria-pressed'>;
+
+interface Common extends Aria {
   /** Without it the button is disabled. */
   onPressed?: (() => void) | undefined;
   type?: ButtonType;
@@ -16,13 +18,15 @@ interface Common extends Pick<AriaAttributes, 'aria-haspopup' | 'aria-expanded' 
 }
 
 interface ButtonProps extends Common {
-  icon?: string;
+  icon?: string | undefined;
+  /** For a kit with a look of its own. */
+  className?: string;
   children: ReactNode;
 }
 
-export function Button({ icon, children, ...props }: ButtonProps) {
+export function Button({ icon, className = '', children, ...props }: ButtonProps) {
   return (
-    <BaseButton {...props} className={css.button!}>
+    <BaseButton {...props} className={`${css.button} ${className}`}>
       {icon && <Icon svg={icon} />}
       {children}
     </BaseButton>

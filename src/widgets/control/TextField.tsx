@@ -17,6 +17,8 @@ interface TextFieldProps {
   /** More than one: the field grows with its text, up to this. */
   maxLines?: number;
   type?: HTMLInputTypeAttribute;
+  /** Which keyboard a phone shows for a single line, when the type does not say it. */
+  inputMode?: 'numeric' | 'decimal';
   autoComplete?: string;
   isAutofocused?: boolean;
   onSubmitted?: (() => void) | undefined;
@@ -93,7 +95,7 @@ function TextControl({ id, maxLines = 1, type = 'text', ...props }: TextFieldPro
       inputMode={type === 'url' ? 'url' : 'text'}
     />
   ) : (
-    <input {...common} className={css.control} type={type} />
+    <input {...common} className={css.control} type={type} inputMode={props.inputMode} />
   );
 }
 

@@ -1,14 +1,7 @@
 /** Tabs over pages that are swiped. Only the shown page and its neighbours are drawn. */
-import {
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-  type KeyboardEvent,
-  type ReactNode,
-  type UIEvent,
-} from 'react';
+import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
 import css from './TabPages.module.css';
+import { useSwiping } from './use-swiping.ts';
 
 interface TabPage {
   id: string;
@@ -33,7 +26,10 @@ export function TabPages<T extends TabPage>({ tabs, value, onChanged, more, chil
   );
   const strip = useRef<HTMLDivElement>(null);
   const hasMore = useOverflow(strip, tabs);
-  const { pages, handlers, middle } = useSwiping(shown, (index) => tabs[index] && onChanged(tabs[index].id));
+  const { pages, handlers, position } = useSwiping(
+    shown,
+    (index) => tabs[index] && onChanged(tabs[index].id),
+  );
   useLayoutEffect(() => {
     const tab = strip.current!.children[shown] as HTMLElement | undefined;
     if (tab) strip.current!.scrollTo({ left: tab.offsetLeft - 48, behavior: 'smooth' });
@@ -68,37 +64,12 @@ export function TabPages<T extends TabPage>({ tabs, value, onChanged, more, chil
             aria-labelledby={`${id}-${index}`}
             inert={index !== shown}
           >
-            {(index === shown || Math.abs(index - middle) <= 1) && children(tab)}
+            {(index === shown || Math.abs(index - Math.round(position)) <= 1) && children(tab)}
           </div>
         ))}
       </div>
     </div>
   );
-}
-
-/** Scrolls to the shown page, and reports the page that a swipe ended on. The browser keeps it in view on a resize. */
-function useSwiping(shown: number, onSwiped: (index: number) => void) {
-  const pages = useRef<HTMLDivElement>(null);
-  const isFirst = useRef(true);
-  // Swipes that follow each other quickly end only once, and pass pages on their way.
-  const [passed, setPassed] = useState<number | null>(null);
-  useLayoutEffect(() => {
-    const element = pages.current!;
-    const left = shown * element.clientWidth;
-    const isNear = Math.abs(element.scrollLeft - left) <= element.clientWidth;
-    element.scrollTo({ left, behavior: isFirst.current || !isNear ? 'instant' : 'smooth' });
-    isFirst.current = false;
-  }, [shown]);
-  const inView = () => Math.round(pages.current!.scrollLeft / pages.current!.clientWidth);
-  const handlers = {
-    onScroll: () => setPassed(inView()),
-    onScrollEnd({ target }: UIEvent) {
-      if (target !== pages.current) return;
-      setPassed(null);
-      if (inView() !== shown) onSwiped(inView());
-    },
-  };
-  return { pages, handlers, middle: passed ?? shown };
 }
 
 function useOverflow(element: { current: HTMLElement | null }, content: unknown) {

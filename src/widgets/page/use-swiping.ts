@@ -1,0 +1,39 @@
+/** Swiping between pages that stand side by side in an element with scroll snapping. */
+import { useLayoutEffect, useRef, useState, type UIEvent } from 'react';
+import { prefersReducedMotion } from '../../theme/motion.ts';
+
+/**
+ * Scrolls to the shown page, and reports the page that a swipe ended on. The browser keeps it in view on a resize.
+ * A page more than `maxSlide` pages away is shown at once. `position` is the index of the page in view; between two
+ * pages it is a fraction that rounds to the nearer one.
+ */
+export function useSwiping(shown: number, onSwiped: (index: number) => void, maxSlide = 1) {
+  const pages = useRef<HTMLDivElement>(null);
+  const isFirst = useRef(true);
+  // Swipes that follow each other quickly end only once, and pass pages on their way.
+  const [position, setPosition] = useState(shown);
+  useLayoutEffect(() => {
+    const element = pages.current!;
+    const left = shown * element.clientWidth;
+    const isNear = Math.abs(element.scrollLeft - left) <= element.clientWidth * maxSlide;
+    const slides = isNear && !isFirst.current && !prefersReducedMotion();
+    element.scrollTo({ left, behavior: slides ? 'smooth' : 'instant' });
+    isFirst.current = false;
+  }, [shown, maxSlide]);
+  const handlers = {
+    onScroll: () => setPosition(positionOf(pages.current!)),
+    onScrollEnd({ target }: UIEvent) {
+      if (target !== pages.current) return;
+      const index = Math.round(positionOf(pages.current));
+      if (index !== shown) onSwiped(index);
+    },
+  };
+  return { pages, handlers, position };
+}
+
+/** In coarse steps, so that a swipe causes a few renders and not one for each frame. */
+function positionOf(element: HTMLElement): number {
+  const exact = element.scrollLeft / element.clientWidth || 0;
+  const nearest = Math.round(exact);
+  return Math.abs(exact - nearest) < 0.01 ? nearest : nearest + Math.sign(exact - nearest) / 4;
+}
