@@ -2,7 +2,6 @@
 import { bridge } from '../../../bridge/client.ts';
 import { commonPrint } from '../../common/app-log.ts';
 import { appPath } from '../../common/app-path.ts';
-import { restoreAll } from '../../database/bulk-writes.ts';
 import { Config } from '../../models/settings.ts';
 import { withDavPassword } from '../../native/dav-password.ts';
 import { dataVersion, preferences, storeConfig } from '../../native/preferences.ts';
@@ -48,6 +47,7 @@ async function convert(settings: Settings, { isOverride }: { isOverride: boolean
     target: appPath.home,
   });
   const config = Config.read(configMap);
+  const { restoreAll } = await import('../../database/bulk-writes.ts');
   await restoreAll(data, { isOverride });
   await storeConfig(config);
   return config;

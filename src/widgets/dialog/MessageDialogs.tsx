@@ -1,19 +1,12 @@
 /** Shows the questions and messages that wait in the queue, one after another. */
-import { useEffect, useSyncExternalStore, type ReactNode } from 'react';
-import { useAppLocalizations } from '../../l10n/localizations.ts';
-import { waitingMessages } from '../../navigation/messages.ts';
-import type { MessageOptions, Question, UpdatingMessage } from '../../navigation/messages.ts';
-import { Button } from '../control/Button.tsx';
-import { ListItem } from '../list/ListItem.tsx';
-import { CommonDialog } from './CommonDialog.tsx';
-import { useDialogs } from './dialogs.tsx';
-import { useClose } from './InputDialog.tsx';
-import css from './MessageDialogs.module.css';
+import { useEffect, useSyncExternalStore } from 'react';
+import { waitingMessages, type Question } from '../../navigation/messages.ts';
+import { useShow } from '../../navigation/NavigatorView.tsx';
 
 const { questions } = waitingMessages;
 
 export function MessageDialogs() {
-  const { show } = useDialogs();
+  const show = useShow();
   const next = useSyncExternalStore(questions.items.listen, () => questions.items.get()[0]);
   useEffect(() => {
     if (next) void ask(next, show);
@@ -23,78 +16,18 @@ export function MessageDialogs() {
 
 const asked = new WeakSet<Question>();
 
-async function ask(question: Question, show: ReturnType<typeof useDialogs>['show']) {
+async function ask(question: Question, show: ReturnType<typeof useShow>) {
   if (asked.has(question)) return;
   asked.add(question);
-  const isDismissible = question.kind !== 'disclaimer';
-  questions.answer(question, await show<boolean>(<QuestionDialog question={question} />, { isDismissible }));
-}
-
-function QuestionDialog({ question }: { question: Question }) {
-  switch (question.kind) {
-    case 'message':
-      return <MessageDialog {...question.options}>{question.message}</MessageDialog>;
-    case 'updates':
-      return <UpdatesDialog messages={question.messages} />;
-    case 'disclaimer':
-      return <DisclaimerDialog />;
+  let answer: boolean | undefined;
+  try {
+    // Loaded on demand, because its controls would otherwise be part of every first screen.
+    const { QuestionDialog } = await import('./QuestionDialog.tsx');
+    const content = <QuestionDialog question={question} />;
+    const isDismissible = question.kind !== 'disclaimer';
+    answer = await show<boolean>({ surface: 'dialog', content, isDismissible, isGlobal: true });
+  } finally {
+    // Also when it could not be loaded, or no later question would ever be shown.
+    questions.answer(question, answer);
   }
-}
-
-function MessageDialog({
-  title,
-  confirmText,
-  cancelText,
-  cancelable = true,
-  children,
-}: MessageOptions & { children: ReactNode }) {
-  const texts = useAppLocalizations();
-  const close = useClose();
-  return (
-    <CommonDialog
-      title={title ?? texts.tip}
-      actions={
-        <>
-          {cancelable && <Button onPressed={() => close(false)}>{cancelText ?? texts.cancel}</Button>}
-          <Button onPressed={() => close(true)}>{confirmText ?? texts.confirm}</Button>
-        </>
-      }
-    >
-      <div className={css.message}>{children}</div>
-    </CommonDialog>
-  );
-}
-
-function UpdatesDialog({ messages }: { messages: readonly UpdatingMessage[] }) {
-  const texts = useAppLocalizations();
-  const close = useClose();
-  return (
-    <CommonDialog title={texts.tip} actions={<Button onPressed={() => close(true)}>{texts.confirm}</Button>}>
-      <ul className={css.updates}>
-        {messages.map(({ label, text }, index) => (
-          <li key={index}>
-            <ListItem title={label} subtitle={text} />
-          </li>
-        ))}
-      </ul>
-    </CommonDialog>
-  );
-}
-
-function DisclaimerDialog() {
-  const texts = useAppLocalizations();
-  const close = useClose();
-  return (
-    <CommonDialog
-      title={texts.disclaimer}
-      actions={
-        <>
-          <Button onPressed={() => close(false)}>{texts.exit}</Button>
-          <Button onPressed={() => close(true)}>{texts.agree}</Button>
-        </>
-      }
-    >
-      {texts.disclaimerDesc}
-    </CommonDialog>
-  );
 }
