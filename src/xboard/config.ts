@@ -1,12 +1,15 @@
 /** What makes the app a brand's: its name, colour, URLs and keys. `brand.env.example` explains each value. */
 import { host, perHost } from '../../bridge/client.ts';
 import type { BrandValues } from '../../bridge/contract.ts';
+import { defaultBrandColor } from '../theme/ready-colors.ts';
 import { base64Bytes } from './util/encryption.ts';
 
 /** How this build identifies itself to the update feed and in crash reports. */
 export const buildInfo = { version: '0.0.1', versionCode: 32, abi: 'arm64-v8a' } as const;
 
-export const defaultBrandColor = 0xffd92e1a;
+/** The versions as the user reads them. */
+export const versionTexts = { app: `v${buildInfo.version}-202610191911`, core: 'Lumvane 0.8.93' };
+
 const placeholderUrl = 'https://panel.example';
 
 /** Never fails: a missing or malformed value gives its default. */

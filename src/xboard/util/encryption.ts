@@ -6,6 +6,9 @@ const paddedBase64 = /^[A-Za-z0-9+/]*={0,2}$/;
 /** Decodes correctly padded standard base64; null for anything else. (`atob` alone accepts blanks and missing padding.) */
 export function base64Bytes(text: string): Uint8Array<ArrayBuffer> | null {
   if (text.length % 4 !== 0 || !paddedBase64.test(text)) return null;
+  // Where the engine has it, it is many times faster on a subscription's megabytes.
+  const native = Uint8Array as { fromBase64?(text: string): Uint8Array<ArrayBuffer> };
+  if (native.fromBase64) return native.fromBase64(text);
   const binary = atob(text);
   const bytes = new Uint8Array(binary.length);
   for (let i = 0; i < binary.length; i++) bytes[i] = binary.charCodeAt(i);

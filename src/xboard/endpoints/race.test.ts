@@ -1,0 +1,118 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { deferred, pause } from '../../common/timing.ts';
+import type { BootstrapEndpoint } from './bootstrap-document.ts';
+import { EndpointRaceController } from './race.ts';
+
+/** Capital letters are overseas. */
+const endpoints = (urls: string): BootstrapEndpoint[] =>
+  urls.split('').map((url) => ({ url, region: url < 'a' ? 'overseas' : 'cn' }));
+
+/** A probe fails unless `up` has a result for its URL. */
+function setUp(api: string, subscription = '', { vpn = false } = {}) {
+  const up: Record<string, boolean | Promise<boolean>> = {};
+  const probed: string[] = [];
+  const events: string[] = [];
+  const race = new EndpointRaceController({
+    async probe(url) {
+      probed.push(url);
+      return up[url] ?? false;
+    },
+    onApiWinner: (url) => events.push(`api ${url}`),
+    afterSubscriptionWinner: () => events.push('after'),
+  });
+  race.setVpnActive(vpn);
+  race.setCandidates(endpoints(api), endpoints(subscription));
+  const order = () => race.orderedSubscriptionEndpoints().map(({ url }) => url);
+  return { race, up, probed, events, order };
+}
+
+test('the first response wins, and the same winner is announced only once', async () => {
+  const { race, up, events } = setUp('abc');
+  const slow = deferred<boolean>();
+  Object.assign(up, { a: slow.promise, c: true });
+  await race.raceApi();
+  await race.ready;
+  await race.raceApi();
+  slow.resolve(true);
+  await pause();
+  expect(events).toEqual(['api c']);
+});
+
+test('when nobody responds, only the end of start-up releases those who wait', async () => {
+  const { race, events } = setUp('ab');
+  await race.raceApi();
+  expect(await Promise.race([race.ready, pause().then(() => 'waiting')])).toBe('waiting');
+  race.finishStartup();
+  await race.ready;
+  expect([race.currentApi, race.startupPhase, events]).toEqual([null, false, []]);
+});
+
+test.each([
+  ['aB', 'aB', 'B', 'B'],
+  ['aB', 'a', 'Ba', 'a'],
+  ['AB', '', 'ABAB', null],
+])('under the VPN, of %s with "%s" up, it probes %s', async (all, alive, probes, winner) => {
+  const { race, up, probed } = setUp(all, '', { vpn: true });
+  for (const url of alive) up[url] = true;
+  await race.raceApi();
+  expect([probed.join(''), race.currentApi]).toEqual([probes, winner]);
+});
+
+test('concurrent fail-overs share one run, which skips the current endpoint', async () => {
+  const { race, up, probed } = setUp('abcd');
+  up.a = true;
+  await race.raceApi();
+  Object.assign(up, { c: true, d: true });
+  probed.length = 0;
+  await Promise.all([race.failOverApi(), race.failOverApi()]);
+  expect([probed.join(''), race.currentApi]).toEqual(['bc', 'c']);
+
+  Object.assign(up, { a: false, c: false, d: false });
+  probed.length = 0;
+  await race.failOverApi();
+  expect([probed.join(''), race.currentApi]).toEqual(['abd' + 'abcd', 'c']);
+});
+
+test.each([
+  [7, 1],
+  [8, 0],
+])('nine fail-overs %i minutes apart start %i full races', async (minutes, races) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { race, up, probed } = setUp('abc');
+  Object.assign(up, { a: true, b: true });
+  for (let i = 0; i < 9; i++) {
+    vi.advanceTimersByTime(minutes * 60_000);
+    await race.failOverApi();
+    await pause();
+  }
+  // Only a full race gets as far as the last endpoint.
+  expect(probed.filter((url) => url === 'c')).toHaveLength(races);
+});
+
+test.each<[string, (race: EndpointRaceController) => void, string, string[]]>([
+  ['a VPN start', (race) => race.setVpnActive(true), 'B', ['after']],
+  ['a successful download', (race) => race.reportSubscriptionSuccess('B'), 'B', []],
+  ['new candidates', (race) => race.setCandidates([], endpoints('ca')), 'c', []],
+])('%s overrules a subscription race in flight', async (_name, overrule, leader, expected) => {
+  const { race, up, events, order } = setUp('', 'aB');
+  const slow = deferred<boolean>();
+  up.a = slow.promise;
+  const first = race.raceSubscription();
+  up.B = true;
+  overrule(race);
+  slow.resolve(true);
+  await Promise.all([first, pause()]);
+  expect([order()[0], events]).toEqual([leader, expected]);
+});
+
+test('the current subscription endpoint leads, under the VPN only within its region', () => {
+  const { race, order } = setUp('', 'aBcBD');
+  race.reportSubscriptionSuccess('c');
+  race.reportSubscriptionSuccess('z');
+  expect(order().join('')).toBe('caBD');
+  race.setVpnActive(true);
+  expect(order().join('')).toBe('BDac');
+  race.reportSubscriptionSuccess('c');
+  expect(order().join('')).toBe('BDca');
+});
