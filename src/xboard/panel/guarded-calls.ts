@@ -1,0 +1,143 @@
+/** One panel call: bound to its session, every failure a result, repeated on another endpoint where that is safe. */
+import type { Access } from '../../common/atoms.ts';
+import { ApiException, AuthException, NetworkException } from '../../panelkit/exceptions.ts';
+import type { SdkError, SdkResult } from '../../panelkit/result.ts';
+import type { XBoardSDK } from '../../panelkit/sdk.ts';
+import { SentryBootstrap } from '../crash-reports/reporter.ts';
+import {
+  injectedRaceControllerProvider,
+  moduleLifetimeProvider,
+  ownerKeyProvider,
+  xboardSdkProvider,
+} from '../state.ts';
+import { translateServerMessage } from './error-texts.ts';
+import {
+  failure,
+  isOutcomeUnknown,
+  sessionEndedFailure,
+  success,
+  unexpectedFailure,
+  type XbDomainError,
+  type XbResult,
+} from './results.ts';
+
+/** Operations that change something on the panel. They are sent again only when they certainly never left. */
+type Write =
+  | 'register'
+  | 'forgotPassword'
+  | 'sendEmailVerifyCode'
+  | 'createOrder'
+  | 'checkout'
+  | 'cancelOrder'
+  | 'generateInviteCode'
+  | 'withdrawCommission'
+  | 'transferCommissionToBalance';
+
+/** Operations that do no harm when they reach the panel twice. */
+type Read = `get${string}` | 'login' | 'checkCoupon';
+
+type Operation = Read | Write;
+
+const isRead = (operation: Operation): operation is Read => /^(get|login$|checkCoupon$)/.test(operation);
+
+/** Calls for the session that is current when this is created. Once that has ended, they return `sessionEndedFailure`. */
+export class GuardedCalls {
+  readonly #get: Access['get'];
+  readonly #sdk: XBoardSDK | null;
+  readonly #sdkRevision: number | undefined;
+  readonly #isWanted: () => boolean;
+  readonly owner: string | null;
+
+  constructor(get: Access['get'], isWanted = () => true) {
+    this.#get = get;
+    this.#sdk = get(xboardSdkProvider);
+    this.#sdkRevision = this.#sdk?.currentAuthSession.revision;
+    this.#isWanted = isWanted;
+    this.owner = get(ownerKeyProvider);
+  }
+
+  isCurrent(): boolean {
+    return (
+      this.#sdk?.currentAuthSession.revision === this.#sdkRevision &&
+      this.#get(ownerKeyProvider) === this.owner &&
+      !this.#get(moduleLifetimeProvider).signal.aborted &&
+      this.#isWanted()
+    );
+  }
+
+  /** For the SDK's calls that throw their failures. */
+  run<T>(operation: Operation, call: (sdk: XBoardSDK) => Promise<T>): Promise<XbResult<T>> {
+    return this.#guard(operation, async (sdk) => success(await call(sdk)));
+  }
+
+  /** For the SDK's calls that return a result. */
+  runMapped<T>(operation: Operation, call: (sdk: XBoardSDK) => Promise<SdkResult<T>>): Promise<XbResult<T>> {
+    return this.#guard(operation, async (sdk) => {
+      const result = await call(sdk);
+      return result.ok ? result : failure(domainErrorOf(result.error));
+    });
+  }
+
+  async #guard<T>(
+    operation: Operation,
+    call: (sdk: XBoardSDK) => Promise<XbResult<T>>,
+  ): Promise<XbResult<T>> {
+    const first = await this.#send(operation, call);
+    const race = this.#get(injectedRaceControllerProvider);
+    if (first.ok || !race || !isEndpointFailure(first.error) || !this.isCurrent()) return first;
+    // If no other endpoint is found, the current one gets the second try.
+    await race.failOverApi().catch(() => {});
+    if (isRead(operation) || !isOutcomeUnknown(first.error)) return this.#send(operation, call);
+    return this.isCurrent() ? first : sessionEndedFailure;
+  }
+
+  async #send<T>(operation: Operation, call: (sdk: XBoardSDK) => Promise<XbResult<T>>): Promise<XbResult<T>> {
+    if (!this.#sdk) return unexpectedFailure(operation, '认证服务未就绪');
+    if (!this.isCurrent()) return sessionEndedFailure;
+    const result = await call(this.#sdk).catch((error: unknown) => failureOf(error, operation));
+    // An expired login has ended the session itself, and the caller should learn why.
+    const hasExpired = !result.ok && result.error.$kind === 'XbUnauthorized';
+    return hasExpired || this.isCurrent() ? result : sessionEndedFailure;
+  }
+}
+
+const isEndpointFailure = ({ $kind }: XbDomainError) => $kind === 'XbNetwork' || $kind === 'XbServer';
+
+/** Translates before masking, which would break the match when the password is a word of the message. */
+const safeMessage = (error: { message: string; unmasked: string }) =>
+  translateServerMessage(error.unmasked) ?? error.message;
+
+function failureOf(error: unknown, operation: Operation) {
+  if (error instanceof AuthException) return failure({ $kind: 'XbUnauthorized', message: error.message });
+  if (error instanceof NetworkException)
+    return failure({
+      $kind: 'XbNetwork',
+      kind: 'unknown',
+      message: error.message,
+      neverSent: error.neverSent,
+    });
+  if (error instanceof ApiException)
+    return failure({ $kind: 'XbBusiness', kind: 'generic', message: safeMessage(error) });
+  SentryBootstrap.reportSwallowed(error, `api:${operation}`);
+  return unexpectedFailure(operation, error instanceof Error ? error.message : String(error));
+}
+
+function domainErrorOf(error: SdkError): XbDomainError {
+  const message = 'unmasked' in error ? safeMessage(error) : error.message;
+  switch (error.$kind) {
+    case 'UnauthorizedError':
+      return { $kind: 'XbUnauthorized', message };
+    case 'ServerError':
+      return { $kind: 'XbServer', message };
+    case 'NetworkError':
+      return { $kind: 'XbNetwork', message, kind: error.kind, neverSent: error.neverSent };
+    case 'SecurityError':
+      return { $kind: 'XbSecurity', message };
+    case 'RateLimitError':
+      return { $kind: 'XbRateLimit', message, retryAfterMinutes: error.retryAfterMinutes };
+    case 'BusinessError':
+      return { $kind: 'XbBusiness', message, kind: error.kind };
+    case 'UnexpectedError':
+      return { $kind: 'XbUnexpected', message, operation: error.operation };
+  }
+}

@@ -1,0 +1,171 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { bootstrapDocument, bootstrapPath } from '../../../sample/documents.ts';
+import { startPanelApp } from '../../../testing/panel/panel-app.ts';
+import { startPanel } from '../../../testing/panel/start-panel.ts';
+import { shortenTimeout } from '../../../testing/shorten-timeout.ts';
+import { preferences } from '../../native/preferences.ts';
+import { authStateNotifierProvider } from '../session/session.ts';
+import { apiEndpointProvider, ownerKeyProvider } from '../state.ts';
+import { subscriptionServiceProvider } from '../subscription/sync.ts';
+import { xbErrorMessage } from './error-texts.ts';
+import { isOutcomeUnknown, sessionEndedFailure, type XbResult } from './results.ts';
+import { xboardServiceProvider } from './xboard-service.ts';
+
+const email = 'anna@example.com';
+const transfer = '/api/v1/user/transfer';
+
+afterEach(() => void vi.restoreAllMocks());
+
+async function start(options: Parameters<typeof startPanelApp>[0] = {}) {
+  const app = await startPanelApp({ email, ...options });
+  return { ...app, service: app.store.get(xboardServiceProvider) };
+}
+
+/** Two endpoints of one provider: `current` has won the race. */
+async function startWithSpare() {
+  const panel = await startPanel();
+  const second = await startPanel({ data: panel.data });
+  onTestFinished(() => second.stop());
+  panel.answer(bootstrapPath, 200, bootstrapDocument(panel.data.key, { api: [panel.url, second.url] }));
+  const app = await start({ panel });
+  await app.store.get(subscriptionServiceProvider).sync();
+  const [current, spare] =
+    app.store.get(apiEndpointProvider) === panel.url ? [panel, second] : [second, panel];
+  return { ...app, current, spare };
+}
+
+function errorOf(result: XbResult<unknown>) {
+  if (result.ok) throw new Error('The call succeeded');
+  return result.error;
+}
+
+type Service = Awaited<ReturnType<typeof start>>['service'];
+
+test.each<[string, (service: Service) => Promise<XbResult<unknown>>]>([
+  [transfer, (service) => service.transferCommissionToBalance(1)],
+  ['/api/v1/user/order/save', (service) => service.createOrder(1n, 'yearly')],
+  ['/api/v1/user/order/checkout', (service) => service.checkout('1', '1')],
+  ['/api/v1/user/order/cancel', (service) => service.cancelOrder('1')],
+  ['/api/v1/user/ticket/withdraw', (service) => service.withdrawCommission({ method: 'USDT', account: 'a' })],
+  ['/api/v1/user/invite/save', (service) => service.generateInviteCode()],
+  ['/api/v1/passport/auth/register', (service) => service.register('a@b', 'password', '123456')],
+  ['/api/v1/passport/auth/forget', (service) => service.forgotPassword(email, '123456', 'password')],
+  ['/api/v1/passport/comm/sendEmailVerify', (service) => service.sendEmailVerifyCode(email)],
+])(
+  '%s reaches the panel once when its response is too late, and the endpoint changes',
+  async (path, write) => {
+    const { service, store, current, spare } = await startWithSpare();
+    shortenTimeout(path);
+    current.fail(path, 'silent');
+
+    expect(isOutcomeUnknown(errorOf(await write(service)))).toBe(true);
+    expect([current.received(path).length, spare.received(path).length]).toEqual([1, 0]);
+    expect(store.get(apiEndpointProvider)).toBe(spare.url);
+  },
+);
+
+test('a write that never left is sent to another endpoint', async () => {
+  const { service, current, spare } = await startWithSpare();
+  await current.stop();
+  expect(await service.transferCommissionToBalance(19.99)).toEqual({ ok: true, value: true });
+  expect(spare.received(transfer).map(({ body }) => body)).toEqual([{ transfer_amount: 1999 }]);
+});
+
+test('a read is repeated on another endpoint after a network failure, but not after a rejection', async () => {
+  const { service, store, current, spare } = await startWithSpare();
+  expect(errorOf(await service.getOrder('unknown'))).toMatchObject({ $kind: 'XbBusiness' });
+  expect(store.get(apiEndpointProvider)).toBe(current.url);
+
+  current.answer('/api/v1/user/invite/fetch', 200, '<p>Sign in to this Wi-Fi</p>');
+  current.answer('/api/v1/user/info', 200, '<p>Sign in to this Wi-Fi</p>');
+  expect(await service.getInviteInfo()).toMatchObject({ value: { inviteCode: 'ANNA2024' } });
+  expect(store.get(apiEndpointProvider)).toBe(spare.url);
+});
+
+test('a rejection inside a 200 response is a failure that shows the fallback text', async () => {
+  const { service, panel } = await start();
+  panel.fail('*', 'refusal');
+  const results = await Promise.all([
+    service.transferCommissionToBalance(1),
+    service.withdrawCommission({ method: 'USDT', account: 'a' }),
+    service.sendEmailVerifyCode(email),
+    service.forgotPassword(email, '123456', 'password'),
+    service.login(email, 'password'),
+  ]);
+  for (const error of results.map(errorOf))
+    expect([xbErrorMessage(error, 'fallback'), isOutcomeUnknown(error)]).toEqual(['fallback', false]);
+});
+
+test('a message is translated even when the password is one of its words, and masked otherwise', async () => {
+  const { service, panel } = await start();
+  const shown = async (message: string) => {
+    for (const path of ['login', 'forget']) panel.answer(`/api/v1/passport/auth/${path}`, 422, { message });
+    const results = [
+      await service.login(email, 'password'),
+      await service.forgotPassword(email, '123456', 'password'),
+    ];
+    return results.map((result) => xbErrorMessage(errorOf(result), ''));
+  };
+  expect(await shown('The password must be at least 10 characters.')).toEqual([
+    '密码至少需要 8 位',
+    '密码至少需要 8 位',
+  ]);
+  expect(await shown('"password" is too common')).toEqual(['"…" is too common', '"…" is too common']);
+});
+
+test('a call whose session has ended returns nothing of it; an expired login is named', async () => {
+  const { service, panel, store } = await start();
+  const orders = '/api/v1/user/order/fetch';
+  panel.fail(orders, 'silent', 1);
+  const late = service.getOrders();
+  await panel.arrival(orders);
+  await store.get(authStateNotifierProvider).signIn('boris@example.com', 'password');
+  panel.release();
+  expect(await late).toBe(sessionEndedFailure);
+
+  await store.get(subscriptionServiceProvider).sync();
+  panel.fail(orders, 'expired');
+  expect(errorOf(await service.getOrders()).$kind).toBe('XbUnauthorized');
+});
+
+test('an order goes from coupon to payment', async () => {
+  const { service, panel } = await start();
+  expect(await service.checkCoupon('OLD', 1n, 'yearly')).toEqual({ ok: true, value: null });
+  expect(await service.checkCoupon('HALF', 1n, 'yearly')).toMatchObject({ value: { type: 2, value: 50 } });
+  await service.createOrder(1n, 'yearly', 'HALF');
+  const { tradeNo } = panel.data.orders[0]!;
+  expect(await service.getOrder(tradeNo)).toMatchObject({
+    value: {
+      summary: { planName: '标准套餐', period: 'yearly', status: 'pending', totalAmountYuan: 64.5 },
+      balanceAmountYuan: 10.5,
+      discountAmountYuan: 75,
+      surplusAmountYuan: null,
+    },
+  });
+  expect(await service.checkout(tradeNo, '1')).toMatchObject({ value: { $kind: 'CheckoutUiQrCode' } });
+  expect(await service.checkout(tradeNo, '2')).toMatchObject({ value: { $kind: 'CheckoutUiRedirect' } });
+});
+
+test('the subscription is cached with its e-mail and UUID masked', async () => {
+  const { service, panel, store } = await start();
+  const { uuid } = panel.data.accounts[0]!;
+  expect(await service.getSubscription()).toMatchObject({ value: { email, uuid, usedBytes: 8 * 2 ** 30 } });
+  const cached = await preferences.get(`xb_subscription_cache_v1_${store.get(ownerKeyProvider)}`);
+  expect(JSON.parse(cached as string)).toMatchObject({
+    email: 'an***@example.com',
+    uuid: `${uuid.slice(0, 8)}***`,
+    planId: 1,
+  });
+});
+
+test('a tutorial gets the site that the panel names, which is remembered once it is known', async () => {
+  const { service, panel } = await start({ brand: { WEBSITE_URL: '' } });
+  const config = '/api/v1/guest/comm/config';
+  const siteBaseUrl = `${panel.url}/`;
+  panel.answer(config, 404, '');
+  expect(await service.getTutorialDetail(1n)).toMatchObject({ value: { siteBaseUrl: null } });
+  panel.recover();
+  expect(await service.getTutorialDetail(1n)).toMatchObject({ value: { siteBaseUrl } });
+  panel.answer(config, 404, '');
+  expect(await service.getTutorialDetail(1n)).toMatchObject({ value: { siteBaseUrl } });
+});

@@ -1,0 +1,12 @@
+import { onTestFinished, vi } from 'vitest';
+import { bridge } from '../bridge/client.ts';
+
+/** Shortens the idle timeout of one path, so that a response that is held back is too late at once. */
+export function shortenTimeout(path: string): void {
+  const fetch = bridge.fetch.bind(bridge);
+  const spy = vi.spyOn(bridge, 'fetch').mockImplementation((request, signal) => {
+    const limits = { ...request.limits, ...(request.url.endsWith(path) && { silence: 200 }) };
+    return fetch({ ...request, limits }, signal);
+  });
+  onTestFinished(() => spy.mockRestore());
+}
