@@ -7,8 +7,8 @@ export function isForeignFile(path: string): boolean {
   const full = normalized(/^([a-z]:)?[\\/]/i.test(path) ? path : `${home}/${path}`);
   const isIn = (folder: string) => full.startsWith(normalized(folder));
   if (isIn(`${appPath.providers}/`)) return true;
-  const { config, database, backup, restore, profiles, scripts, temporary } = appPath;
-  const own = [config, database, backup, restore, profiles, scripts, temporary];
+  const { config, database, profileIndex, backup, restore, profiles, scripts, temporary } = appPath;
+  const own = [config, database, profileIndex, backup, restore, profiles, scripts, temporary];
   const inHome = ['shared_preferences.json', ...geoItems.map(({ fileName }) => fileName)];
   return isIn(`${home}/`) && ![...own, ...inHome.map((name) => `${home}/${name}`)].some(isIn);
 }

@@ -14,6 +14,10 @@ export const appPath = {
   get database() {
     return inHome('database.sqlite');
   },
+  /** The panel module's record of which profile belongs to which account. */
+  get profileIndex() {
+    return inHome('xboard_index.sqlite');
+  },
   get backup() {
     return inHome('backup.zip');
   },

@@ -8,6 +8,7 @@ export const tasks = {
     (await import('./final-config/final-config.ts')).finalConfig(state),
   runScript: async ({ script, config }: { script: string; config: Configuration }) =>
     (await import('./sandbox.ts')).runScript(script, config),
+  hasProxies: async (bytes: Uint8Array) => (await import('./has-proxies.ts')).hasProxies(bytes),
   backup: async (settings: string) => (await import('./backup/backup.ts')).backup(settings),
   restore: async () => (await import('./backup/restore.ts')).restore(),
   oldToNow: async (old: OldData) => (await import('./migration/old-to-now.ts')).oldToNow(old),

@@ -12,6 +12,9 @@ export const profilesProvider = following(holder<readonly Profile[]>([], { same:
   profilesDao.all(),
 );
 
+/** Grows each time a backup has been restored, which may add and remove any profile. */
+export const restoreCountProvider = holder(0);
+
 export const Profiles = {
   /** Stores a new or changed profile under a label that no other one has. */
   putProfile: writeThrough(profilesProvider, (profiles, profile: Profile) => {

@@ -1,0 +1,102 @@
+/** One request for the encrypted subscription: its URL, and what its response means. */
+import type { Access } from '../../common/atoms.ts';
+import { HttpFailure } from '../../common/http/http.ts';
+import { pause } from '../../common/timing.ts';
+import { runTask } from '../../tasks/run-task.ts';
+import { xboardConfig } from '../config.ts';
+import { decryptRaw, parseBootstrapBody, readErrorCode } from '../endpoints/envelope.ts';
+import { createReleaseHttpClient } from '../util/release-http.ts';
+
+/** From the most to the least informative: of several failures, a download reports the first in this list. */
+export const failures = [
+  'unauthorized',
+  'subscriptionExpired',
+  'noActivePlan',
+  'trafficExhausted',
+  'serverNotConfigured',
+  'noSubscribeUrl',
+  'network',
+  'decryptFailed',
+  'tooLarge',
+  'unknown',
+] as const;
+export type EncryptedSubscriptionFailure = (typeof failures)[number];
+
+const failureByCode = new Map<number | null, EncryptedSubscriptionFailure>([
+  [40301, 'unauthorized'],
+  [40302, 'unauthorized'],
+  [40303, 'unauthorized'],
+  [40304, 'subscriptionExpired'],
+  [40305, 'noActivePlan'],
+  [40307, 'trafficExhausted'],
+  [50001, 'serverNotConfigured'],
+]);
+
+const encryptionLabel = 'lumvane-subscription-1';
+const deadline = 5000;
+const maxBodySize = 16 * 1024 * 1024;
+
+const parseUrl = (text: string) => {
+  const url = URL.canParse(text) ? new URL(text) : null;
+  return url?.host ? url : null;
+};
+
+/** Inserts "encrypted" before the last path segment. An endpoint replaces the host, and the scheme and port if it has them. */
+export function encryptedSubscriptionUrl(subscribeUrl: string, endpointUrl = ''): string | null {
+  const url = parseUrl(subscribeUrl.trim());
+  const segments = url?.pathname.split('/').filter(Boolean) ?? [];
+  if (!url || segments.length === 0) return null;
+  url.pathname = segments.toSpliced(-1, 0, 'encrypted').join('/');
+
+  const absolute = endpointUrl.trim().replace(/^(?=\/\/)/, url.protocol);
+  const endpoint = parseUrl(absolute);
+  if (endpoint) {
+    // `URL` hides a port that is its scheme's default, even when it was written out.
+    const hasPort = /^[^/]*\/\/[^/?#]*:\d+(?:[/?#]|$)/.test(absolute);
+    const port = hasPort ? endpoint.port : url.port;
+    Object.assign(url, { protocol: endpoint.protocol, hostname: endpoint.hostname, port });
+  }
+  return url.href;
+}
+
+/** Returns the decrypted configuration or the failure. */
+export async function fetchCandidate(
+  access: Access,
+  url: string,
+  signal: AbortSignal,
+): Promise<Uint8Array | EncryptedSubscriptionFailure> {
+  const body = await fetchBody(access, url, signal);
+  if (typeof body === 'string') return body;
+  // Each step copies the whole body, so with a large one the screen gets a frame in between.
+  const isLarge = body.length > 256 * 1024;
+  if (isLarge) await pause();
+  const encrypted = parseBootstrapBody(body)?.envelope.encrypted ?? '';
+  if (isLarge) await pause();
+  const { subscriptionKey, bootstrapKey } = xboardConfig();
+  const plain = await decryptRaw(subscriptionKey ?? bootstrapKey, encryptionLabel, encrypted);
+  if (!plain.ok) return 'decryptFailed';
+  return (await runTask('hasProxies', plain.value)) ? plain.value : 'decryptFailed';
+}
+
+async function fetchBody(access: Access, url: string, signal: AbortSignal) {
+  const timeout = new AbortController();
+  const timer = setTimeout(() => timeout.abort(), deadline);
+  try {
+    const response = await createReleaseHttpClient(access, 15_000).send({
+      url,
+      signal: AbortSignal.any([signal, timeout.signal]),
+    });
+    const body = await response.bytes(maxBodySize);
+    return response.ok ? body : failureOf(response.status, body);
+  } catch (error) {
+    return error instanceof HttpFailure && error.kind === 'too-large' ? 'tooLarge' : 'network';
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function failureOf(status: number, body: Uint8Array): EncryptedSubscriptionFailure {
+  // Without a known code these statuses come from a server in front of the panel, so another try may succeed.
+  const isTransient = status >= 500 || [401, 403, 404].includes(status);
+  return failureByCode.get(readErrorCode(body)) ?? (isTransient ? 'network' : 'unknown');
+}
