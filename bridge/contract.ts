@@ -125,8 +125,8 @@ export const calls = {
   /** Deletes all secrets. */
   'secret.clear': call().answers<null>(),
 
-  /** Opens an address in the program that the user has for it. */
-  'phone.open': call(text).answers<boolean>(),
+  /** Opens an address in the program that the user has for it. The flag admits the schemes of payment apps. */
+  'phone.open': call(text, bool.or(false)).answers<boolean>(),
   /** The kinds of network in use: wifi, mobile, ethernet, vpn, other. */
   'phone.connections': call().answers<string[]>(),
   'phone.interfaces': call().answers<NetworkInterface[]>(),
@@ -164,6 +164,8 @@ export type Part<C extends CallName> = NonNullable<Calls[C]['part']>;
 export type StreamName = { [C in CallName]: [Part<C>] extends [never] ? never : C }[CallName];
 /** The calls that answer in parts. */
 export const streamed: Readonly<Record<StreamName, true>> = { 'http.fetch': true };
+
+export const chatChannel = 'com.tarnwell.brask/support_chat';
 
 /** Close code by which the host says that another page has taken over. */
 export const replacedCode = 4001;

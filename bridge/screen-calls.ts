@@ -1,8 +1,11 @@
 /** The calls of the native channels that need a screen: what the phone itself would show around the app. */
+import { chatChannel } from './contract.ts';
 import { drawAbove, element } from './draw.ts';
 
 /** Answers these calls; nothing for all others, which go to the host. */
 export function answerOnScreen(channel: string, method: string, argument: unknown): unknown {
+  // The host still gets this call, and opens the session.
+  if (channel === chatChannel && method === 'openCrispChat') showToast('此模拟设备没有客服聊天窗口');
   if (channel !== 'com.tarnwell.brask/app') return null;
   switch (method) {
     case 'moveTaskToBack':
@@ -45,6 +48,11 @@ function coverApp(): true {
   icon.addEventListener('click', () => cover.close());
   pretendHidden(true);
   return true;
+}
+
+/** Brings back an app that was sent to the background. */
+export function uncoverApp(): void {
+  document.querySelector<HTMLDialogElement>(`#${coverId}`)?.close();
 }
 
 /** The app learns that it is in the background, and back again, as in any browser. */
