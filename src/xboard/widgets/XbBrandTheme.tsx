@@ -1,0 +1,63 @@
+/** The panel's theme, made from the brand colour. Its tokens are the `--xb-*` variables of the style sheet. */
+import { useMemo, type ReactNode } from 'react';
+import type { ColorScheme } from '../../theme/color-roles.ts';
+import { prepareScheme } from '../../theme/scheme.ts';
+import { Theme, useTheme } from '../../theme/Theme.tsx';
+import { xboardConfig } from '../config.ts';
+import css from './XbBrandTheme.module.css';
+
+const lightNeutrals = {
+  background: '#f5f6f8',
+  card: '#ffffff',
+  fill: '#eef0f4',
+  text: '#11141b',
+  textSecondary: '#565d6b',
+  border: '#e9ecf1',
+};
+
+const darkNeutrals = {
+  background: '#0a0c11',
+  card: '#13161d',
+  fill: '#171a22',
+  text: '#f1f3f8',
+  textSecondary: '#9ba3b5',
+  border: '#23262f',
+};
+
+/** Await it before the first frame: a brand colour other than the default one needs the colour library. */
+export const prepareXbTheme = () => prepareScheme(xboardConfig().brandColor, 'fidelity');
+
+export function XbBrandTheme({ children }: { children: ReactNode }) {
+  const { brandColor } = xboardConfig();
+  const { dark } = useTheme();
+  const overrides = useMemo(() => brandRoles(brandColor, dark), [brandColor, dark]);
+  return (
+    <Theme seed={brandColor} variant="fidelity" overrides={overrides}>
+      <div className={css.tokens} data-dark={dark || undefined}>
+        {children}
+      </div>
+    </Theme>
+  );
+}
+
+/** The neutrals replace colour roles, so that the app's own controls fit in. */
+function brandRoles(argb: number, isDark: boolean): Partial<ColorScheme> {
+  const { background, card, fill, text, textSecondary, border } = isDark ? darkNeutrals : lightNeutrals;
+  const digits = argb.toString(16).padStart(8, '0');
+  return {
+    primary: `#${digits.slice(2)}${digits.slice(0, 2)}`,
+    onPrimary: '#ffffff',
+    surface: background,
+    onSurface: text,
+    onSurfaceVariant: textSecondary,
+    surfaceContainerLowest: card,
+    surfaceContainerLow: card,
+    surfaceContainer: fill,
+    surfaceContainerHigh: fill,
+    surfaceContainerHighest: fill,
+    outline: border,
+    outlineVariant: border,
+    inverseSurface: text,
+    inverseOnSurface: background,
+  };
+}
