@@ -30,7 +30,6 @@ export async function loadPanelModule(): Promise<PanelModule> {
   return XboardModule;
 }
 
-/** Only one of the two is ever downloaded. */
 export async function loadHomeScreen(): Promise<ComponentType> {
   if (isShellEnabled()) return (await import('./xboard/shell/XboardAppShell.tsx')).XboardAppShell;
   return (await import('./views/home/HomePage.tsx')).HomePage;

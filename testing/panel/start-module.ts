@@ -5,8 +5,9 @@ import type { Store } from '../../src/common/atoms.ts';
 import { geoItems } from '../../src/models/geo-data.ts';
 import { runPanelPhase } from '../../src/panel-module.ts';
 import { loadState } from '../../src/state.ts';
+import { authStateNotifierProvider } from '../../src/xboard/session/session.ts';
 import { XboardModule } from '../../src/xboard/start.ts';
-import { authStateProvider, moduleLifetimeProvider, xboardSdkProvider } from '../../src/xboard/state.ts';
+import { moduleLifetimeProvider } from '../../src/xboard/state.ts';
 
 /** Needs a connected host with a brand. Call it again, after `stopModule`, to restart the app on the same data. */
 export async function startModule(): Promise<Store> {
@@ -22,9 +23,6 @@ export async function startModule(): Promise<Store> {
 export const stopModule = (store: Store) => store.get(moduleLifetimeProvider).abort();
 
 export async function signIn(store: Store, email: string, password = 'password'): Promise<void> {
-  const sdk = store.get(xboardSdkProvider)!;
-  const login = await sdk.auth.login(email, password);
-  if (!login.ok) throw new Error(login.error.message);
-  await sdk.saveTokenForSession(login.value, sdk.currentAuthSession.revision);
-  store.set(authStateProvider, 'authenticated');
+  const outcome = await store.get(authStateNotifierProvider).signIn(email, password);
+  if (outcome.$kind !== 'signedIn') throw new Error(`The sign-in failed: ${JSON.stringify(outcome)}`);
 }
