@@ -1,7 +1,6 @@
 /** Hands addresses to the user's own programs. */
 import { spawn } from 'node:child_process';
-
-const schemes = new Set(['http:', 'https:', 'mailto:', 'tel:']);
+import { isOpenableUrl } from '../../bridge/openable-url.ts';
 
 /** Each gets the address as one argument; no shell reads it. */
 const openers: Partial<Record<NodeJS.Platform, readonly [command: string, ...more: string[]]>> = {
@@ -16,9 +15,9 @@ const launchTimeout = 1000;
  * Answers whether the address was opened. LUMVANE_OPENER names another program for it; when it is set to nothing, the
  * address is only printed.
  */
-export async function openAddress(address: string): Promise<boolean> {
-  const url = URL.canParse(address) ? new URL(address) : null;
-  if (!url || !schemes.has(url.protocol)) return false;
+export async function openAddress(address: string, isPayment = false): Promise<boolean> {
+  if (!isOpenableUrl(address, isPayment)) return false;
+  const url = new URL(address);
   const chosen = process.env.LUMVANE_OPENER;
   if (chosen === '') {
     console.log(`would open ${url.href}`);

@@ -1,0 +1,234 @@
+import jsQR from 'jsqr';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { bridge } from '../../../../bridge/client.ts';
+import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
+import { startModule, stopModule } from '../../../../testing/panel/start-module.ts';
+import { button, doubleTap, expectText, startShop } from '../../../../testing/panel/start-shop.ts';
+import { currentProfileProvider } from '../../../providers/current-profile.ts';
+import { xboardServiceProvider } from '../../panel/xboard-service.ts';
+import { authStateNotifierProvider } from '../../session/session.ts';
+import { SubscriptionTriggers } from '../../subscription/triggers.ts';
+import { pushXbPage } from '../../widgets/XbBrandScaffold.tsx';
+import { OrderListPage } from './OrderListPage.tsx';
+import { OrderPaymentPage } from './OrderPaymentPage.tsx';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const poll = () => vi.advanceTimersByTime(5000);
+
+/** An order of ¥15 by an account without a plan. `balance` is in cents. */
+async function startOrder(balance = 0) {
+  const shop = await startShop('boris@example.com');
+  await shop.onPanel(({ data }, cents) => void (data.accounts[1]!.balance = cents), balance);
+  const created = await shop.store.get(xboardServiceProvider).createOrder(1n, 'monthly');
+  if (!created.ok) throw new Error(created.error.message);
+  const content = <OrderPaymentPage tradeNo={created.value} />;
+  return {
+    ...shop,
+    tradeNo: created.value,
+    content,
+    show: () => showXbPage(content, { store: shop.store, theme: { dark: true } }),
+    setStatus: (status: 0 | 1 | 3) =>
+      shop.onPanel(({ data }, it) => void (data.orders[0]!.status = it), status),
+    expectLines: () => expect.poll(() => shop.store.get(currentProfileProvider)).toBeTruthy(),
+  };
+}
+
+function setVisibility(state: DocumentVisibilityState) {
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state);
+  document.dispatchEvent(new Event('visibilitychange'));
+}
+
+async function scanScreen(): Promise<string | undefined> {
+  const base64 = await page.screenshot({ save: false });
+  const image = await createImageBitmap(
+    new Blob([Uint8Array.from(atob(base64), (char) => char.charCodeAt(0))]),
+  );
+  const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!;
+  context.drawImage(image, 0, 0);
+  const { data, width, height } = context.getImageData(0, 0, image.width, image.height);
+  return jsQR(data, width, height, { inversionAttempts: 'dontInvert' })?.data;
+}
+
+test('the QR code can be scanned in dark mode, and its payment brings the lines while it is still shown', async () => {
+  const order = await startOrder();
+  await order.show();
+  await doubleTap(button('立即支付'));
+  await expect.poll(scanScreen).toContain(`/pay?trade_no=${order.tradeNo}`);
+  await order.onPanel(async (_, url) => (await fetch(url, { method: 'POST' })).ok, (await scanScreen())!);
+  poll();
+  await order.expectLines();
+  await button('关闭').click();
+  await expectText('支付成功');
+  expect(await order.sent('order/checkout')).toEqual([{ trade_no: order.tradeNo, method: '1' }]);
+});
+
+test.for([
+  { url: 'wallet://pay?id=1', host: true, text: /^已打开支付页面/ },
+  { url: 'https://pay.test/', host: false, text: '无法打开支付页面' },
+  { url: 'https://pay.test/', host: new Error('No opener'), text: '无法打开支付页面' },
+  { url: 'javascript:alert(1)', host: null, text: '无法打开支付页面' },
+  { url: 'no URL', host: null, text: '无法打开支付页面' },
+])('a redirect to $url, with $host from the host, shows $text', async ({ url, host, text }) => {
+  const order = await startOrder();
+  await order.answer('order/checkout', 200, { type: 1, data: url });
+  const call = bridge.call.bind(bridge) as (...args: unknown[]) => Promise<unknown>;
+  const opened: unknown[] = [];
+  vi.spyOn(bridge, 'call').mockImplementation(async (...args) => {
+    if (args[0] !== 'phone.open') return call(...args);
+    opened.push(args.slice(1));
+    if (host instanceof Error) throw host;
+    return host;
+  });
+  await order.show();
+  await button('网页支付').click();
+  await button('立即支付').click();
+  await expectText(text);
+  expect(opened).toEqual(host === null ? [] : [[url, true]]);
+  expect(await order.sent('order/checkout')).toMatchObject([{ method: '2' }]);
+});
+
+test.for(['none', 'broken-off', 'server-error'] as const)(
+  'a payment from the balance is sent once and ends as paid, with failure %s',
+  async (how) => {
+    const order = await startOrder(1500);
+    if (how !== 'none') await order.fail('order/checkout', how);
+    await order.show();
+    await doubleTap(button('立即支付'));
+    await expectText('支付成功');
+    await order.expectLines();
+    expect(await order.sent('order/checkout')).toHaveLength(1);
+  },
+);
+
+test('after leaving during a payment the lines still arrive', async () => {
+  const order = await startOrder(1500);
+  await order.fail('order/checkout', 'silent');
+  const { navigator } = await order.show();
+  await button('立即支付').click();
+  await order.arrival('order/checkout');
+  navigator.back();
+  await order.recover();
+  await order.expectLines();
+});
+
+test('a page that is opened again waits for the payment in flight', async () => {
+  const order = await startOrder();
+  await order.fail('order/checkout', 'silent');
+  const { navigator } = await order.show();
+  await button('立即支付').click();
+  await order.arrival('order/checkout');
+  navigator.back();
+  void pushXbPage(navigator, order.content);
+  await expect.element(page.getByText('产品信息')).not.toBeInTheDocument();
+  await order.setStatus(1);
+  await order.recover();
+  await expectText('订单状态将自动更新，无需重复支付。');
+  expect(page.getByRole('img', { name: '支付二维码' }).query()).toBeNull();
+});
+
+test('a restart during a payment sends nothing again, and the order list shows what the panel stored', async () => {
+  const order = await startOrder(1500);
+  await order.fail('order/checkout', 'silent');
+  const { screen } = await order.show();
+  await button('立即支付').click();
+  await order.arrival('order/checkout');
+  stopModule(order.store);
+  await screen.unmount();
+
+  await showXbPage(<OrderListPage />, { store: await startModule() });
+  await button(/标准套餐 月付 · .* ¥0\.00 已完成/).click();
+  await expectText('订单已支付完成');
+  expect(await order.sent('order/save')).toHaveLength(1);
+  expect(await order.sent('order/checkout')).toHaveLength(1);
+});
+
+test('the status after a payment comes from a read that began after it', async () => {
+  const order = await startOrder(1500);
+  await order.show();
+  await expectText('待支付');
+  await order.fail('order/detail', 'silent');
+  poll();
+  await order.arrival('order/detail', 2);
+  await button('立即支付').click();
+  // The list of orders is reloaded once the checkout has returned.
+  await order.arrival('order/fetch');
+  await order.recover();
+  await expectText('支付成功');
+});
+
+test('polls only in the foreground while the order is open, never goes back, and syncs once', async () => {
+  const afterPayment = vi.spyOn(SubscriptionTriggers, 'afterPayment');
+  const order = await startOrder();
+  await order.show();
+  await expectText('待支付');
+  setVisibility('hidden');
+  poll();
+  await order.setStatus(1);
+  setVisibility('visible');
+  await expectText('开通中');
+  expect(await order.sent('order/detail')).toHaveLength(2);
+
+  await order.setStatus(0);
+  await doubleTap(button('检测支付状态'));
+  await expect.element(page.getByRole('status').getByText('开通中', { exact: true })).toBeVisible();
+  await order.setStatus(3);
+  poll();
+  await expectText('已完成');
+  const getOrder = vi.spyOn(order.store.get(xboardServiceProvider), 'getOrder');
+  poll();
+  setVisibility('visible');
+  expect(getOrder).not.toHaveBeenCalled();
+  expect(afterPayment).toHaveBeenCalledOnce();
+});
+
+test.for([
+  { how: null, text: '如需购买，请重新创建订单。', status: '已取消' },
+  { how: 'broken-off', text: '如需购买，请重新创建订单。', status: '已取消' },
+  { how: 'refusal', text: '取消失败：操作被拒绝', status: '待支付' },
+] as const)('a cancellation with failure $how ends as $status', async ({ how, text, status }) => {
+  const order = await startOrder();
+  if (how) await order.fail('order/cancel', how);
+  await order.show();
+  await button('取消订单').click();
+  await doubleTap(button('确定取消'));
+  await expectText(text);
+  await expectText(status);
+  expect(await order.sent('order/cancel')).toHaveLength(1);
+});
+
+test('a failed load, list of methods and check can each be retried', async () => {
+  const order = await startOrder();
+  await order.answer('order/detail', 200, { status: 'success', data: { trade_no: 'other', status: 3 } });
+  await order.show();
+  await expectText('订单信息不匹配，请重新检测。');
+  await order.recover();
+  await order.answer('order/getPaymentMethod', 400, {});
+  await button('重试').click();
+  await expectText('支付方式加载失败');
+
+  await order.answer('order/detail', 400, {});
+  await button('检测支付状态').click();
+  await expectText('检测失败');
+  await order.recover();
+  await button('重新加载').click();
+  await expectText('手续费: 2.50%');
+  await button('重新检测').click();
+  await expectText('订单仍待支付');
+});
+
+test('signing out takes the order off the screen and ends the polling', async () => {
+  const order = await startOrder();
+  await order.show();
+  await expectText('待支付');
+  await order.store.get(authStateNotifierProvider).signOut();
+  await expectText('登录已过期，请重新登录');
+  const getOrder = vi.spyOn(order.store.get(xboardServiceProvider), 'getOrder');
+  poll();
+  expect(getOrder).not.toHaveBeenCalled();
+});

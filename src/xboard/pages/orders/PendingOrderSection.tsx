@@ -1,0 +1,99 @@
+/** The banner about an unpaid order, at the top of the pages where one buys. */
+import closeIcon from '@material-design-icons/svg/round/close.svg?raw';
+import paymentIcon from '@material-design-icons/svg/round/payment.svg?raw';
+import clockIcon from '@material-design-icons/svg/round/schedule.svg?raw';
+import { useAtomValue, useStore } from 'jotai';
+import { useEffect, useState } from 'react';
+import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
+import { pendingOrderProvider } from '../../panel/account-data.ts';
+import type { OrderSummary } from '../../panel/models.ts';
+import { formatYuan } from '../../util/format.ts';
+import { useSubmitGuard } from '../../widgets/guards.ts';
+import { pushXbPage } from '../../widgets/XbBrandScaffold.tsx';
+import { XbButton } from '../../widgets/XbButton.tsx';
+import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
+import { showXbConfirm } from '../../widgets/XbDialog.tsx';
+import { XbIconBadge } from '../../widgets/XbListCard.tsx';
+import { periodLabels } from '../plans/plans.ts';
+import { failureText } from './checkout.ts';
+import { planNameOf } from './order-status.ts';
+import { orderWritesProvider } from './order-writes.ts';
+import { OrderPaymentPage } from './OrderPaymentPage.tsx';
+import css from './PendingOrderSection.module.css';
+
+const cancelQuestion = {
+  title: '取消订单',
+  message: '确定要取消这笔待支付订单吗？取消后需重新下单。',
+  confirmLabel: '取消订单',
+  cancelLabel: '再想想',
+  isDestructive: true,
+};
+
+export function PendingOrderSection() {
+  const store = useStore();
+  const navigator = useNavigator();
+  const route = useRoute();
+  const { status, value: order } = useAtomValue(pendingOrderProvider);
+  // The panel's list can lag behind a cancellation.
+  const [cancelled, setCancelled] = useState<readonly string[]>([]);
+  const { submitting, guardSubmit } = useSubmitGuard();
+  useEffect(() => {
+    if (store.get(pendingOrderProvider).status === 'fulfilled') void store.set(pendingOrderProvider);
+  }, [store]);
+
+  async function cancel(tradeNo: string) {
+    if (!(await showXbConfirm(navigator, cancelQuestion))) return;
+    const result = await guardSubmit(() => store.get(orderWritesProvider).cancel(tradeNo));
+    if (!result || route?.isOpen === false) return;
+    if (result.ok) setCancelled((before) => [...before, tradeNo]);
+    XbCenterToast.showBrief(result.ok ? '订单已取消' : failureText('取消', result.error));
+  }
+
+  if (status !== 'fulfilled' || !order || cancelled.includes(order.tradeNo)) return null;
+  return (
+    <Banner
+      order={order}
+      isCancelling={submitting}
+      onCancel={() => void cancel(order.tradeNo)}
+      onPay={() => void pushXbPage(navigator, <OrderPaymentPage tradeNo={order.tradeNo} />)}
+    />
+  );
+}
+
+interface BannerProps {
+  order: OrderSummary;
+  isCancelling: boolean;
+  onCancel: () => void;
+  onPay: () => void;
+}
+
+function Banner({ order, isCancelling, onCancel, onPay }: BannerProps) {
+  return (
+    <section className={css.banner}>
+      <div className={css.order}>
+        <XbIconBadge icon={clockIcon} size={36} radius={10} iconSize={20} color="var(--xb-amber)" />
+        <div className={css.texts}>
+          <h2>有待支付订单</h2>
+          <p>
+            {planNameOf(order)} · {periodLabels[order.period]}
+          </p>
+        </div>
+        <strong className={css.amount}>{formatYuan(order.totalAmountYuan)}</strong>
+      </div>
+      <div className={css.buttons}>
+        <XbButton
+          type="outlined"
+          icon={closeIcon}
+          className={css.cancel}
+          isBusy={isCancelling}
+          onPressed={onCancel}
+        >
+          取消订单
+        </XbButton>
+        <XbButton icon={paymentIcon} className={css.pay} onPressed={onPay}>
+          立即支付
+        </XbButton>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,83 @@
+/** Pays or cancels the order that a page follows. */
+import { bridge } from '../../../../bridge/client.ts';
+import { isOpenableUrl } from '../../../../bridge/openable-url.ts';
+import type { Navigator } from '../../../navigation/navigator.ts';
+import { xbErrorMessage } from '../../panel/error-texts.ts';
+import type { CheckoutOutcomeUi } from '../../panel/models.ts';
+import { isOutcomeUnknown, success, type XbDomainError } from '../../panel/results.ts';
+import { SubscriptionTriggers } from '../../subscription/triggers.ts';
+import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
+import { showXbConfirm } from '../../widgets/XbDialog.tsx';
+import type { OrderFollower } from './order-follower.ts';
+import { orderWritesProvider } from './order-writes.ts';
+import { showPaymentQrCode } from './PaymentQrDialog.tsx';
+
+export const failureText = (action: '提交订单' | '支付' | '取消', error: XbDomainError): string =>
+  `${action}失败：${xbErrorMessage(error, '请稍后重试')}`;
+
+export async function payOrder(order: OrderFollower, navigator: Navigator): Promise<void> {
+  if (order.status !== 'pending') return;
+  await order.run('submitting', async (isWanted) => {
+    const { store, tradeNo, state } = order;
+    const result = await store.get(orderWritesProvider).checkout(tradeNo, state.get().methodId ?? '');
+    if (isWanted()) {
+      if (result.ok) await followOutcome(order, result.value, navigator);
+      else await showFailure(order, failureText('支付', result.error));
+    }
+    // The user has left, so no page will see the order complete and fetch the new lines.
+    const mayBePaid = result.ok ? result.value.$kind === 'CheckoutUiPaid' : isOutcomeUnknown(result.error);
+    if (mayBePaid && !isWanted()) SubscriptionTriggers.afterPayment(store);
+  });
+}
+
+async function followOutcome(order: OrderFollower, outcome: CheckoutOutcomeUi, navigator: Navigator) {
+  const isWanted = order.watch();
+  switch (outcome.$kind) {
+    case 'CheckoutUiFailed':
+      return showFailure(order, `支付失败：${outcome.message}`);
+    case 'CheckoutUiPaid':
+      return order.showStatus(await order.recheck());
+    case 'CheckoutUiQrCode':
+      order.update({ activity: 'scanning' });
+      await showPaymentQrCode(navigator, outcome.data);
+      if (isWanted()) order.showStatus(await order.recheck());
+      return;
+    case 'CheckoutUiRedirect': {
+      const isOpened = await openPaymentUrl(outcome.url);
+      if (!isWanted()) return;
+      XbCenterToast.showBrief(isOpened ? '已打开支付页面，完成后返回点「检测支付状态」' : '无法打开支付页面');
+    }
+  }
+}
+
+const openPaymentUrl = async (url: string): Promise<boolean> =>
+  isOpenableUrl(url, true) && bridge.call('phone.open', url, true).catch(() => false);
+
+export async function cancelOrder(order: OrderFollower, navigator: Navigator): Promise<void> {
+  const isStillShown = order.watch();
+  const isConfirmed = await showXbConfirm(navigator, {
+    title: '取消订单',
+    message: '确定取消这笔订单吗？',
+    confirmLabel: '确定取消',
+    cancelLabel: '再想想',
+    isDestructive: true,
+  });
+  const { detail } = order.state.get();
+  if (!isConfirmed || !isStillShown() || detail?.summary.status !== 'pending') return;
+  await order.run('submitting', async (isWanted) => {
+    const result = await order.store.get(orderWritesProvider).cancel(order.tradeNo);
+    if (!isWanted()) return;
+    if (!result.ok) return showFailure(order, failureText('取消', result.error));
+    order.showStatus(
+      success(order.apply({ ...detail, summary: { ...detail.summary, status: 'cancelled' } })),
+    );
+    await order.recheck();
+  });
+}
+
+/** The call may have been carried out all the same, so the order is read again before the buttons are enabled. */
+async function showFailure(order: OrderFollower, text: string): Promise<void> {
+  XbCenterToast.showBrief(text);
+  const result = await order.recheck();
+  if (result?.ok && result.value.summary.status !== 'pending') order.showStatus(result);
+}

@@ -1,0 +1,62 @@
+/**
+ * The calls that create, pay and cancel orders. They belong to the store and not to a page, because the user can leave
+ * a page while its call is in flight and open it again.
+ */
+import { Action, action, holder } from '../../../common/atoms.ts';
+import { pendingOrderProvider } from '../../panel/account-data.ts';
+import type { CheckoutOutcomeUi, XbPlanPeriod } from '../../panel/models.ts';
+import type { XbResult } from '../../panel/results.ts';
+import { xboardServiceProvider } from '../../panel/xboard-service.ts';
+
+export interface NewOrder {
+  planId: bigint;
+  period: XbPlanPeriod;
+  couponCode?: string | undefined;
+}
+
+export const isCreatingOrderProvider = holder(false);
+
+class OrderWrites extends Action {
+  /** By trade number. */
+  readonly #inFlight = new Map<string, Promise<unknown>>();
+
+  /** Returns the trade number, or null without sending anything while another order is being created. */
+  async create({ planId, period, couponCode }: NewOrder): Promise<XbResult<string> | null> {
+    if (this.get(isCreatingOrderProvider)) return null;
+    this.set(isCreatingOrderProvider, true);
+    const result = await this.get(xboardServiceProvider).createOrder(planId, period, couponCode);
+    // The next try waits for the banner, which shows whether this one left an order behind.
+    void this.#reloadPendingOrder(result).then(() => this.set(isCreatingOrderProvider, false));
+    return result;
+  }
+
+  checkout(tradeNo: string, methodId: string): Promise<XbResult<CheckoutOutcomeUi>> {
+    return this.#track(tradeNo, this.get(xboardServiceProvider).checkout(tradeNo, methodId));
+  }
+
+  cancel(tradeNo: string): Promise<XbResult<true>> {
+    return this.#track(tradeNo, this.get(xboardServiceProvider).cancelOrder(tradeNo));
+  }
+
+  /** Waits for the order's payment or cancellation, if one is in flight. */
+  async settled(tradeNo: string): Promise<void> {
+    await this.#inFlight.get(tradeNo);
+  }
+
+  async #track<T>(tradeNo: string, call: Promise<XbResult<T>>): Promise<XbResult<T>> {
+    const all = Promise.all([call, this.#inFlight.get(tradeNo)]);
+    this.#inFlight.set(tradeNo, all);
+    const [result] = await all;
+    if (this.#inFlight.get(tradeNo) === all) this.#inFlight.delete(tradeNo);
+    void this.#reloadPendingOrder(result);
+    return result;
+  }
+
+  /** Also after a failure: the panel may have carried the call out, or rejected it because the banner is out of date. */
+  async #reloadPendingOrder(result: XbResult<unknown>): Promise<void> {
+    const neverSent = !result.ok && result.error.$kind === 'XbNetwork' && result.error.neverSent;
+    if (!neverSent) await this.set(pendingOrderProvider);
+  }
+}
+
+export const orderWritesProvider = action(OrderWrites);

@@ -1,0 +1,35 @@
+/** Creates an order once, and replaces the page with the order's payment page. */
+import { useAtomValue } from 'jotai';
+import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
+import { logFailure } from '../../crash-reports/reporter.ts';
+import { useSubmitGuard } from '../../widgets/guards.ts';
+import { pushXbPage } from '../../widgets/XbBrandScaffold.tsx';
+import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
+import { failureText } from './checkout.ts';
+import { isCreatingOrderProvider, orderWritesProvider, type NewOrder } from './order-writes.ts';
+import { OrderPaymentPage } from './OrderPaymentPage.tsx';
+
+export function usePlaceOrder() {
+  const navigator = useNavigator();
+  const route = useRoute();
+  const writes = useAtomValue(orderWritesProvider);
+  const isCreating = useAtomValue(isCreatingOrderProvider);
+  const { submitting, guardSubmit } = useSubmitGuard();
+
+  async function place(order: NewOrder, confirm?: () => Promise<boolean>) {
+    if (confirm && !(await confirm())) return;
+    if (!route?.isOpen) return;
+    const result = await writes.create(order);
+    if (!result || !route.isOpen) return;
+    if (result.ok)
+      await pushXbPage(navigator, <OrderPaymentPage tradeNo={result.value} />, { replace: route });
+    else XbCenterToast.showBrief(failureText('提交订单', result.error));
+  }
+
+  /** `confirm` runs inside the guard, so that two taps ask only once. */
+  function placeOrder(order: NewOrder, confirm?: () => Promise<boolean>): void {
+    guardSubmit(() => place(order, confirm)).catch((error: unknown) => logFailure('place order', error));
+  }
+
+  return { isSubmitting: submitting || isCreating, placeOrder };
+}
