@@ -1,4 +1,4 @@
-/** The host's web server: hands out the page with its secret, and takes connections from that page only. */
+/** The host's web server: serves the page with a secret token, and accepts WebSockets from that page only. */
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
@@ -16,11 +16,11 @@ export interface ServerOptions {
   port: number;
   /** The folder of the built page. */
   page: string;
-  /** Origins besides the host's own whose pages may connect: the pages of component tests. */
+  /** Additional origins that may connect, used by component tests. */
   origins: readonly string[];
   facts: Omit<HostFacts, 'token'>;
   handlers: Handlers;
-  /** What the host shows besides the app, by path. */
+  /** Additional HTTP handlers, by path. */
   routes: Readonly<Record<string, Route>>;
 }
 export type Route = (request: IncomingMessage, response: ServerResponse) => void | Promise<void>;
@@ -40,6 +40,7 @@ const types: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
   '.wasm': 'application/wasm',
   '.json': 'application/json',
+  '.txt': 'text/plain; charset=utf-8',
 };
 
 export async function startServer(options: ServerOptions): Promise<Server> {
@@ -49,14 +50,14 @@ export async function startServer(options: ServerOptions): Promise<Server> {
   let address = '';
 
   const server = createServer((request, response) => {
-    answer(request, response).catch(() => {
+    handleRequest(request, response).catch(() => {
       if (!response.headersSent) response.writeHead(400);
       response.end();
     });
   });
 
-  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    // A name that was made to point here does not pass, nor does "localhost".
+  async function handleRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // Reject unexpected Host headers, including "localhost" (DNS rebinding).
     if (`http://${request.headers.host}` !== address)
       return refuse(response, 403, `The address is ${address}/`);
     const { pathname } = new URL(request.url ?? '', address);
@@ -70,6 +71,7 @@ export async function startServer(options: ServerOptions): Promise<Server> {
     const isPage = name.endsWith('.html');
     response.writeHead(200, {
       ...pageHeaders(address),
+      ...(name === '/reader.html' && { 'Content-Security-Policy': readerPolicy }),
       'Content-Type': types[extname(name)] ?? 'application/octet-stream',
       'Cache-Control': name.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-store',
     });
@@ -114,7 +116,7 @@ function refuse(response: ServerResponse, status: number, text: string): void {
   response.end(text);
 }
 
-/** The page runs only its own code, talks only to this host, and stands in no other page. */
+/** The page may run only its own code and connect only to this host, and cannot be framed. */
 const pageHeaders = (address: string) => ({
   'Content-Security-Policy': [
     "default-src 'self'",
@@ -133,6 +135,22 @@ const pageHeaders = (address: string) => ({
   'Referrer-Policy': 'no-referrer',
   'Cross-Origin-Opener-Policy': 'same-origin',
 });
+
+/**
+ * The tutorial reader shows untrusted HTML. It may load images and styles from anywhere, but its opaque
+ * origin keeps it from the page and the host's token. Each tutorial adds a stricter policy that allows only
+ * its own script.
+ */
+const readerPolicy = [
+  'sandbox allow-scripts',
+  "default-src 'none'",
+  "script-src 'unsafe-inline'",
+  "style-src 'unsafe-inline' http: https:",
+  ...['img', 'font', 'media'].map((kind) => `${kind}-src http: https: data:`),
+  "form-action 'none'",
+  "base-uri 'none'",
+  "frame-ancestors 'self'",
+].join('; ');
 
 const withFacts = (html: string, facts: HostFacts) =>
   html.replace(

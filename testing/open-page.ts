@@ -1,5 +1,5 @@
 /** The real page in Chromium, at a phone's size. One browser serves all tests of a worker. */
-import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
+import { chromium, type Browser, type BrowserContext, type Locator, type Page } from 'playwright-core';
 import { launchOptions } from '../scripts/browser.mjs';
 
 let started: Promise<Browser> | null = null;
@@ -11,6 +11,10 @@ interface Options {
   height?: number;
   isDark?: boolean;
   hasTouch?: boolean;
+  /** Disables every Content Security Policy. */
+  bypassCSP?: boolean;
+  /** Installs `page.clock`, which keeps running but lets the test skip ahead. */
+  hasClock?: boolean;
 }
 
 export async function newContext({
@@ -18,6 +22,8 @@ export async function newContext({
   height = 844,
   isDark,
   hasTouch,
+  bypassCSP = false,
+  hasClock = false,
 }: Options = {}): Promise<BrowserContext> {
   const context = await (
     await browser()
@@ -25,10 +31,12 @@ export async function newContext({
     viewport: { width, height },
     colorScheme: isDark ? 'dark' : 'light',
     hasTouch: hasTouch ?? true,
+    bypassCSP,
     reducedMotion: 'reduce',
     locale: 'en-US',
   });
   context.setDefaultTimeout(60_000);
+  if (hasClock) await context.clock.install();
   return context;
 }
 
@@ -36,6 +44,13 @@ export async function openPage(address: string, options?: Options): Promise<Page
   const page = await (await newContext(options)).newPage();
   await page.goto(`${address}/`);
   return page;
+}
+
+/** Skips ahead a second at a time until the element is visible. The page needs `hasClock`. */
+export async function skipUntilVisible(locator: Locator): Promise<void> {
+  for (let seconds = 0; seconds < 600 && !(await locator.isVisible()); seconds++)
+    await locator.page().clock.fastForward(1000);
+  await locator.waitFor();
 }
 
 /** For `afterAll`, so that no browser outlives the tests. */
