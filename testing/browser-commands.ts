@@ -1,7 +1,8 @@
-/** What component tests, which run in the browser, have done for them in Node. */
+/** Commands that run in Node on behalf of component tests, which run in the browser. */
 import { runInThisContext } from 'node:vm';
 import type { BrandValues } from '../bridge/contract.ts';
 import { startPanel, type Panel } from './panel/start-panel.ts';
+import { freePort } from './servers.ts';
 import { startHost, type HostOptions, type TestHost } from './start-host.ts';
 
 const hostsByFolder = new Map<string, TestHost>();
@@ -16,6 +17,7 @@ export const browserCommands = {
   async stopHost(_context: unknown, folder: string) {
     await hostsByFolder.get(folder)?.stop();
   },
+  freePort: (_context: unknown) => freePort(),
   async startPanel(_context: unknown): Promise<{ url: string; brand: BrandValues }> {
     const panel = await startPanel();
     panelsByUrl.set(panel.url, panel);

@@ -5,7 +5,7 @@ import { firstNonBlank } from '../common/collections.ts';
 import { debouncer, retry } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
 import { Delay, updatingProviderKey, type ExternalProvider, type Group } from '../models/proxies.ts';
-import { currentProfileProvider, selectedMapProvider } from '../providers/current-profile.ts';
+import { selectedMapProvider } from '../providers/current-profile.ts';
 import {
   DelayDataSource,
   delayDataSourceProvider,
@@ -21,6 +21,7 @@ import {
   currentProfileIdProvider,
   proxiesStyleSettingProvider,
 } from '../providers/settings.ts';
+import { hasOwnProxiesProvider } from '../providers/setup-input.ts';
 import { ComputeGroupsState } from '../models/task-data.ts';
 import { toGroups } from '../tasks/groups.ts';
 import { changeCurrentProfile } from './profiles/change-current-profile.ts';
@@ -31,7 +32,7 @@ class ProxiesAction extends Action {
   readonly #results: Delay[] = [];
   #round = 0;
 
-  /** Of reloads that overlap the one that began last counts. */
+  /** If reloads overlap, the last one started wins. */
   async updateGroups(): Promise<void> {
     commonPrint.log('updateGroups');
     const round = ++this.#round;
@@ -49,8 +50,7 @@ class ProxiesAction extends Action {
   }
 
   async #loadGroups(): Promise<Group[]> {
-    // The core keeps the configuration of the last profile when that is deleted.
-    if (!this.get(currentProfileProvider)) return [];
+    if (!this.get(hasOwnProxiesProvider)) return [];
     const proxiesData = await coreController.getProxies();
     return toGroups(
       ComputeGroupsState({
@@ -63,7 +63,7 @@ class ProxiesAction extends Action {
     );
   }
 
-  /** Each group waits by itself, so that a pick in one does not replace that in another. */
+  /** Debounced per group, so that a selection in one does not replace a pending one in another. */
   changeProxyDebounce(group: string, proxy: string): void {
     const change = this.#changes.get(group) ?? debouncer();
     this.#changes.set(group, change);
@@ -76,7 +76,7 @@ class ProxiesAction extends Action {
     });
   }
 
-  /** An empty proxy leaves the choice to the group. */
+  /** An empty proxy name leaves the choice to the group. */
   async changeProxy(group: string, proxy: string): Promise<void> {
     await coreController.changeProxy(group, proxy);
     if (this.get(appSettingProvider).closeConnections) await coreController.closeConnections();
@@ -84,14 +84,22 @@ class ProxiesAction extends Action {
     this.set(CheckIpNum.add);
   }
 
-  /** Tests the proxies that the given ones, perhaps groups, lead to. An error counts as a time-out. */
-  async proxyDelayTest(names: readonly string[], testUrl: string | null): Promise<void> {
+  /**
+   * Tests the proxies that the names (possibly groups) resolve to. Returns the results; an error counts as a timeout.
+   */
+  async proxyDelayTest(names: readonly string[], testUrl: string | null): Promise<Delay[]> {
     const tested = names.map((name) => this.#testedProxy(name, testUrl)).filter(({ name }) => name !== '');
-    this.set(DelayDataSource.setDelay, ...tested.map((proxy) => Delay({ ...proxy, value: 0 })));
-    await Promise.all(
+    const marks = tested.map((proxy) => Delay({ ...proxy, value: 0 }));
+    // Queue the "running" marks behind pending results, so that an older result cannot replace one and a long run of
+    // tests stays cheap.
+    if (this.#results.length > 0) this.#results.push(...marks);
+    else this.set(DelayDataSource.setDelay, ...marks);
+    return Promise.all(
       tested.map(async ({ name, url }) => {
         const failed = () => Delay({ name, url, value: -1 });
-        this.setDelay(await coreController.getDelay(url, name).catch(failed));
+        const delay = await coreController.getDelay(url, name).catch(failed);
+        this.setDelay(delay);
+        return delay;
       }),
     );
   }
@@ -101,13 +109,13 @@ class ProxiesAction extends Action {
     return { name: proxyName, url: firstNonBlank(testUrl, this.get(realTestUrlProvider(givenUrl))) };
   }
 
-  /** Results come in bursts; those of one moment are shown together. */
+  /** Results arrive in bursts, so they are published in batches. */
   setDelay(delay: Delay): void {
     if (this.#results.push(delay) > 1) return;
     setTimeout(() => this.set(DelayDataSource.setDelay, ...this.#results.splice(0)), 30);
   }
 
-  /** Answers an empty text, or why the provider could not be refreshed. */
+  /** Returns an error message, or an empty string on success. */
   async updateProvider({ name }: ExternalProvider): Promise<string> {
     const isUpdating = isUpdatingProvider(updatingProviderKey(name));
     this.set(isUpdating, true);

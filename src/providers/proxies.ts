@@ -1,4 +1,4 @@
-/** Groups, delays and providers as the core reports them, and what follows for each proxy. */
+/** Groups, delays and providers as the core reports them, and values derived for each proxy. */
 import { atom } from 'jotai';
 import { atomFamily, atomTree } from 'jotai-family';
 import { derived, holder } from '../common/atoms.ts';
@@ -12,7 +12,7 @@ export const groupsProvider = holder<readonly Group[]>([]);
 
 export const providersProvider = holder<readonly ExternalProvider[]>([]);
 export const Providers = {
-  /** Takes the place of the provider of the same name; a new one is not added. */
+  /** Replaces the provider of the same name; an unknown provider is ignored. */
   setProvider: atom(null, (get, set, provider: ExternalProvider | null) => {
     const all = get(providersProvider);
     const index = all.findIndex(({ name }) => name === provider?.name);
@@ -20,22 +20,19 @@ export const Providers = {
   }),
 };
 
-/** By test address and proxy. Absent: never tested; 0: a test is running; -1: it failed. */
+/** Keyed by test URL, then proxy name. Absent: never tested; 0: a test is running; -1: it failed. */
 export type DelayMap = ReadonlyMap<string, ReadonlyMap<string, number | null>>;
 export const delayDataSourceProvider = holder<DelayMap>(new Map());
 export const DelayDataSource = {
-  /** Takes all results of a burst at once, since each call tells every card. */
+  /** Takes a batch of results, since each call notifies every card. */
   setDelay: atom(null, (get, set, ...delays: Delay[]) => {
     const before = get(delayDataSourceProvider);
-    const changed = delays.filter(({ url, name, value }) => before.get(url)?.get(name) !== value);
-    if (changed.length === 0) return;
+    if (delays.every(({ url, name, value }) => before.get(url)?.get(name) === value)) return;
     const all = new Map(before);
-    for (const url of new Set(changed.map((delay) => delay.url))) {
-      const ofUrl = changed.filter((delay) => delay.url === url);
-      all.set(
-        url,
-        new Map([...(before.get(url) ?? []), ...ofUrl.map(({ name, value }) => [name, value] as const)]),
-      );
+    for (const url of new Set(delays.map((delay) => delay.url))) {
+      const ofUrl = new Map(before.get(url));
+      for (const delay of delays) if (delay.url === url) ofUrl.set(delay.name, delay.value);
+      all.set(url, ofUrl);
     }
     set(delayDataSourceProvider, all);
   }),
@@ -46,12 +43,12 @@ const groupProvider = atomFamily((name: string) =>
   derived((get) => get(groupsByNameProvider).get(name) ?? null),
 );
 
-/** The stored pick of a group. */
+/** The stored selection of a group. */
 export const proxyNameProvider = atomFamily((group: string) =>
   derived((get) => get(selectedMapProvider).get(group) ?? null),
 );
 
-/** The member that a group shows as picked. */
+/** The member that a group shows as selected. */
 export const selectedProxyNameProvider = atomFamily((name: string) =>
   derived((get) => {
     const group = get(groupProvider(name));
@@ -59,7 +56,7 @@ export const selectedProxyNameProvider = atomFamily((name: string) =>
   }),
 );
 
-/** The proxy that is reached in the end, through nested groups. */
+/** The proxy that a name resolves to through nested groups. */
 export const realSelectedProxyStateProvider = atomFamily((name: string) =>
   derived((get) => computeRealSelectedProxyState(name, get(groupsByNameProvider), get(selectedMapProvider))),
 );
@@ -79,7 +76,7 @@ export const delayProvider = atomTree(([proxy, testUrl]: readonly [name: string,
 
 const isGroupType = (type: string) => (GroupType.names as readonly string[]).includes(type);
 
-/** What a card says below a proxy's name: its type, and of a group also where it leads. */
+/** A card's subtitle: the type and, for a group, the proxy it resolves to. */
 export const proxyDescProvider = atomTree(([name, type]: readonly [name: string, type: string]) =>
   derived((get) => {
     if (!isGroupType(type) || !get(groupProvider(name))) return type;

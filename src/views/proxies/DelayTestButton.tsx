@@ -1,4 +1,4 @@
-/** Tests the delays of a whole group; the floating button that starts it makes room meanwhile. */
+/** Tests the delays of a whole group. The floating button is hidden during the test. */
 import pingIcon from '@material-design-icons/svg/filled/network_ping.svg?raw';
 import { useStore } from 'jotai';
 import { useState } from 'react';
@@ -11,7 +11,7 @@ import { shownGroupProvider, SortNum } from '../../providers/proxies-view.ts';
 import { CommonFloatingActionButton } from '../../widgets/control/CommonFloatingActionButton.tsx';
 import css from './DelayTestButton.module.css';
 
-/** A hundred proxies at a time. Afterwards the groups are sorted anew. */
+/** Tests 100 proxies at a time, then re-sorts the groups. */
 export async function delayTest({ get, set }: Access, group: Group | null): Promise<void> {
   try {
     for (const proxies of batch(group?.all ?? []))
@@ -21,7 +21,7 @@ export async function delayTest({ get, set }: Access, group: Group | null): Prom
   }
 }
 
-/** Does nothing while its last test runs. */
+/** `test` does nothing while a previous test is in flight. */
 export function useDelayTest() {
   const store = useStore();
   const [isTesting, setTesting] = useState(false);

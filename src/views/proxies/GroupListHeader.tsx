@@ -1,4 +1,4 @@
-/** Header of a group in the list: icon, name, selected proxy; folds the group, finds the selected proxy, tests delays. */
+/** Header of a group in the list: icon, name and selected proxy, with collapse, scroll-to-selected and delay test. */
 import adjustIcon from '@material-design-icons/svg/filled/adjust.svg?raw';
 import pingIcon from '@material-design-icons/svg/filled/network_ping.svg?raw';
 import { useAtomValue } from 'jotai';
@@ -16,7 +16,7 @@ import { useDelayTest } from './DelayTestButton.tsx';
 import { getHeaderHeight } from './layout.ts';
 import css from './GroupListHeader.module.css';
 
-/** Above and below, as in the style sheet. */
+/** Vertical padding; must match GroupListHeader.module.css. */
 const padding = 12;
 
 interface GroupListHeaderProps {

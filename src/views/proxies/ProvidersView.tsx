@@ -1,4 +1,4 @@
-/** The proxy and rule providers of the running configuration, to refresh or to fill from a file. */
+/** The proxy and rule providers of the running configuration. Each can be updated or uploaded from a file. */
 import syncIcon from '@material-design-icons/svg/filled/sync.svg?raw';
 import uploadIcon from '@material-design-icons/svg/filled/upload.svg?raw';
 import { useAtomValue } from 'jotai';
@@ -50,7 +50,7 @@ function ProviderItem({ provider }: { provider: ExternalProvider }) {
       title={name}
       subtitle={
         <span className={css.details}>
-          {/* The core dates one that was never updated long before 1970. */}
+          {/* The core reports a date before 1970 for a provider that was never updated. */}
           {updateAt.us > 0 && (
             <span>
               <LastUpdateTimeText time={updateAt} />

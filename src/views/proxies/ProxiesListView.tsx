@@ -1,4 +1,4 @@
-/** All groups in one list, each under a header that folds. The header on top stays in view. */
+/** All groups in one list, each under a collapsible sticky header. */
 import { useAtomValue, useStore } from 'jotai';
 import { proxiesActionProvider } from '../../actions/proxies-action.ts';
 import { toggle } from '../../common/collections.ts';

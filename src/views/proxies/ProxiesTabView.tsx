@@ -32,7 +32,7 @@ export function ProxiesTabView({ ref }: { ref: Ref<ProxyGrid> }) {
   const shown = useAtomValue(shownGroupProvider)?.name;
   const proxies = useAtomValue(proxiesActionProvider);
   const tabs = useMemo(() => groups.map((group) => ({ id: group.name, title: group.name, group })), [groups]);
-  // When the current group has gone, the one that is shown in its place becomes the current one.
+  // If the current group is gone, the group shown instead becomes the current one.
   useWhenChanged(groups.map(({ name }) => name).join('\n'), () => {
     if (shown) proxies.updateCurrentGroupName(shown);
   });
@@ -56,7 +56,7 @@ export function ProxiesTabView({ ref }: { ref: Ref<ProxyGrid> }) {
   );
 }
 
-/** Also at first, but not when a hidden page is only shown again. */
+/** Calls `onChanged` on mount and when `value` changes, but not when a hidden page is merely shown again. */
 function useWhenChanged(value: string, onChanged: () => void) {
   const last = useRef<string>(null);
   useEffect(() => {

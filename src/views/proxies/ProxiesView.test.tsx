@@ -68,7 +68,7 @@ test('the tabs follow the profile, the search and the sheet of all groups', asyn
   expect(profile().currentGroupName).toBe('A');
 });
 
-test('a tap picks the proxy where the group lets the user choose', async () => {
+test('a tap selects the proxy in groups that allow selection', async () => {
   const change = vi.spyOn(store.get(proxiesActionProvider), 'changeProxyDebounce').mockReturnValue();
   store.set(groupsProvider, [
     group('Select', 'Selector', proxies(3, 's')),
@@ -118,26 +118,26 @@ test('a card shows its delay, and tests it', async () => {
     ['testing', ''],
     ['untested', ''],
   ]);
-  const test = vi.spyOn(store.get(proxiesActionProvider), 'proxyDelayTest').mockResolvedValue();
+  const test = vi.spyOn(store.get(proxiesActionProvider), 'proxyDelayTest').mockResolvedValue([]);
   await button('599 ms').click();
   expect(test.mock.calls).toEqual([[['node 0'], '']]);
   expect(profile().selectedMap.size).toBe(0);
 });
 
-test('a group is tested a hundred proxies at a time, then sorted anew', async () => {
-  const first = deferred();
+test('a group is tested 100 proxies at a time, then re-sorted', async () => {
+  const first = deferred<[]>();
   const test = vi.spyOn(store.get(proxiesActionProvider), 'proxyDelayTest').mockReturnValue(first.promise);
   const tested = () => test.mock.calls.map(([names]) => names.length);
   store.set(groupsProvider, [group('Select', 'Selector', proxies(250))]);
   await showPage(<ProxiesView />, { store });
   await button('Delay Test').last().click();
   expect(tested()).toEqual([100]);
-  first.resolve();
+  first.resolve([]);
   await expect.poll(() => store.get(sortNumProvider)).toBe(1);
   expect(tested()).toEqual([100, 100, 50]);
 });
 
-test('in the list a header stays in view, and where it is when it folds', async () => {
+test("a group's header is sticky in the list, and keeps its position when it collapses", async () => {
   store.set(
     groupsProvider,
     ['A', 'B', 'C'].map((name) => group(name, 'Selector', proxies(200, name))),
@@ -197,6 +197,6 @@ test('the menu opens the providers, once there are any, and the settings', async
   await expect.element(page.getByText('Just now  ·  3 entries')).toBeVisible();
   expect(page.getByText(/ago|Just now/).elements()).toHaveLength(1);
   expect(button('Upload').elements()).toHaveLength(2);
-  // One refreshes all, the other the only provider that is downloaded.
+  // One syncs all providers, the other the only HTTP provider.
   expect(button('Sync').elements()).toHaveLength(2);
 });

@@ -83,7 +83,7 @@ function Groups({ grid }: { grid: Ref<ProxyGrid> }) {
   );
 }
 
-/** Whoever leaves the page has stopped searching. */
+/** Ends the search when the user leaves the page. */
 function useEndOfSearch() {
   const exitSearching = useScaffold()?.exitSearching;
   useEffect(() => exitSearching, [exitSearching]);

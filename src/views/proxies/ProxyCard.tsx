@@ -1,4 +1,4 @@
-/** One proxy of a group. A tap picks it, a tap on its delay tests it. */
+/** One proxy of a group. Tapping the card selects it; tapping its delay tests it. */
 import boltIcon from '@material-design-icons/svg/filled/bolt.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
 import { memo } from 'react';
@@ -54,7 +54,7 @@ function usePick(group: Group, proxy: Proxy) {
   return () => {
     const isComputed = isComputedSelection(group.type);
     if (!isComputed && group.type !== 'Selector') return showNotifier(texts.notSelectedTip);
-    // A second tap gives the choice back to the group.
+    // A second tap restores automatic selection.
     const isFixed = isComputed && store.get(proxyNameProvider(group.name)) === proxy.name;
     const picked = isFixed ? '' : proxy.name;
     store.get(profilesActionProvider).updateCurrentSelectedMap(group.name, picked);
@@ -65,7 +65,7 @@ function usePick(group: Group, proxy: Proxy) {
 const ProxyDesc = ({ proxy: { name, type } }: { proxy: Proxy }) =>
   useAtomValue(proxyDescProvider([name, type]));
 
-/** Marks the proxy that the user has fixed in a group that chooses by itself. */
+/** Marks the proxy that the user has pinned in a group with automatic selection. */
 function ProxyComputedMark({ group, proxy }: MemberProps) {
   const isFixed = useAtomValue(proxyNameProvider(group.name)) === proxy.name;
   return (

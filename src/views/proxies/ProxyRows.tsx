@@ -1,4 +1,4 @@
-/** The cards of a group in rows, of which only some are drawn. */
+/** The cards of a group in rows. Only the rows near the viewport are rendered. */
 import { useAtomValue } from 'jotai';
 import type { Group } from '../../models/proxies.ts';
 import { proxiesColumnsProvider, proxyCardTypeProvider } from '../../providers/proxies-view.ts';
@@ -8,7 +8,7 @@ import { ProxyCard } from './ProxyCard.tsx';
 import type { DrawnPart } from './use-long-list.ts';
 import css from './ProxyRows.module.css';
 
-/** How the user wants the cards to stand. */
+/** Returns the card layout from the user's settings. */
 export function useCards() {
   const columns = useAtomValue(proxiesColumnsProvider);
   const type = useAtomValue(proxyCardTypeProvider);

@@ -16,7 +16,7 @@ const group = (name: string, count: number) =>
   });
 const cards = { columns: 3, height: 100 };
 
-test('heights follow the text', () => {
+test('heights follow the text scale', () => {
   const heights = (scale: number) => [
     ...(['expand', 'shrink', 'min'] as const).map((type) => getItemHeight(type, scale)),
     getHeaderHeight(scale),
@@ -30,11 +30,11 @@ test.each([
   ['2', 0],
   ['unknown', 0],
   [null, 0],
-])('the row of the selected card %s', (selected, offset) => {
+])('scroll offset for the selected card %s', (selected, offset) => {
   expect(getScrollToSelectedOffset(group('a', 9), selected, cards)).toBe(offset);
 });
 
-test('groups follow each other, folded or with their rows', () => {
+test('group offsets account for collapsed and expanded groups', () => {
   const groups = [group('a', 5), group('b', 4), group('c', 0)];
   expect(listLayout(groups, new Set(), cards, 70)).toEqual([0, 78, 156, 234]);
   expect(listLayout(groups, new Set(['b', 'c']), cards, 70)).toEqual([0, 78, 372, 450]);
@@ -45,6 +45,6 @@ test.each([
   { where: 'cut off above', top: 290, offset: 290 },
   { where: 'far above', top: 0, offset: 0 },
   { where: 'cut off below', top: 850, offset: 344 },
-])('a header $where', ({ top, offset }) => {
+])('scroll offset for a header $where', ({ top, offset }) => {
   expect(offsetToShowHeader(top, 70, { top: 300, height: 600 })).toBe(offset);
 });

@@ -1,4 +1,4 @@
-/** Heights and places of cards and group headers, known before anything is drawn. All in pixels. */
+/** Heights and offsets of cards and group headers in pixels, computed before rendering. */
 import type { Group } from '../../models/proxies.ts';
 import type { ProxyCardType } from '../../models/settings.ts';
 import { lineHeight, type TextStyle } from '../../theme/typography.ts';
@@ -20,17 +20,17 @@ interface Cards {
   height: number;
 }
 
-/** Room that the cards take, with the gap below each row. */
+/** Total height of `count` cards, including the gap below each row. */
 export const getCardsHeight = (count: number, { columns, height }: Cards): number =>
   Math.ceil(count / columns) * (height + gap);
 
-/** From the top of the first row to that of the selected card; the first row stands for an unknown card. */
+/** Returns the offset of the selected card's row from the first row, or 0 if the card is unknown. */
 export function getScrollToSelectedOffset({ all }: Group, selected: string | null, cards: Cards): number {
   const index = all.findIndex(({ name }) => name === selected);
   return Math.floor(Math.max(0, index) / cards.columns) * (cards.height + gap);
 }
 
-/** Where each group begins in the list, and at last where the list ends. */
+/** Returns the top offset of each group, followed by the total height of the list. */
 export function listLayout(
   groups: readonly Group[],
   unfolded: ReadonlySet<string>,
@@ -45,7 +45,7 @@ export function listLayout(
   return tops;
 }
 
-/** The scroll offset that shows a header whole, without moving more than needed. */
+/** Returns the scroll offset that shows a header in full with as little scrolling as possible. */
 export function offsetToShowHeader(
   top: number,
   height: number,

@@ -2,7 +2,7 @@ import { atom, useAtomValue } from 'jotai';
 import { useCallback, useState, useSyncExternalStore } from 'react';
 import { currentProfileIdProvider } from '../../providers/settings.ts';
 
-/** What is to be drawn of a list: from and to, in pixels from its top. */
+/** The range of a list to render, in pixels from its top. */
 export interface DrawnPart {
   from: number;
   to: number;
@@ -10,15 +10,12 @@ export interface DrawnPart {
 
 const scrollOffsetsProvider = atom(() => new Map<string, number>());
 
-/** The part is drawn anew each time the list has moved by so much. */
+/** The range is recomputed each time the list scrolls by this many pixels. */
 const step = 200;
-/** Drawn above and below what is seen. */
+/** Overscan above and below the viewport, in pixels. */
 const margin = 300;
 
-/**
- * Draws of a long list, whose heights are known, only what is seen. Each profile's list of that name opens where it was
- * left.
- */
+/** Virtualizes a long list whose heights are known. Restores its scroll position per profile and list name. */
 export function useLongList(name: string) {
   const offsets = useAtomValue(scrollOffsetsProvider);
   const key = `${useAtomValue(currentProfileIdProvider)}_${name}`;
@@ -37,7 +34,8 @@ export function useLongList(name: string) {
   return { ref, scroller, part: useDrawnPart(scroller) };
 }
 
-function useDrawnPart(scroller: HTMLElement | null): DrawnPart {
+/** Returns the range to render, for a list that manages its own scroll position. */
+export function useDrawnPart(scroller: HTMLElement | null): DrawnPart {
   const follow = useCallback(
     (changed: () => void) => {
       if (!scroller) return () => {};

@@ -1,0 +1,27 @@
+/** Whether a tap on the orb may connect. */
+import hourglassIcon from '@material-design-icons/svg/round/hourglass_top.svg?raw';
+import infoIcon from '@material-design-icons/svg/outlined/info.svg?raw';
+import warningIcon from '@material-design-icons/svg/round/warning_amber.svg?raw';
+import { atom } from 'jotai';
+import { currentProfileProvider } from '../../../providers/current-profile.ts';
+import { coreStatusProvider } from '../../../providers/running.ts';
+import { loadingProvider } from '../../../providers/screen-state.ts';
+import { authStateProvider } from '../../state.ts';
+import { isSyncingProvider } from '../../subscription/sync.ts';
+import { XbNodesAdapter } from '../nodes/node-groups.ts';
+
+const blocks = {
+  notLoggedIn: { message: '请先登录账号后再连接', icon: infoIcon },
+  preparing: { message: '正在准备线路，请稍候…', icon: hourglassIcon },
+  noNodes: { message: '当前无可用线路，请前往「节点」刷新或购买套餐', icon: warningIcon },
+};
+
+/** Why a connect cannot succeed now; null when it may go on. */
+export const connectBlockProvider = atom((get) => {
+  if (get(authStateProvider) !== 'authenticated') return blocks.notLoggedIn;
+  if (get(XbNodesAdapter.groups).length > 0) return null;
+  // The groups come from the core. When it is down or has not reported them yet, connecting is what brings them.
+  const areGroupsUnknown = get(coreStatusProvider) === 'disconnected' || get(loadingProvider('proxies'));
+  if (areGroupsUnknown && get(currentProfileProvider)) return null;
+  return get(isSyncingProvider) ? blocks.preparing : blocks.noNodes;
+});
