@@ -1,4 +1,4 @@
-/** The app while traffic flows: how fast it starts, and what many requests cost its page. */
+/** The app under traffic: how fast the proxy starts, and what many requests cost the page. */
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import type { CDPSession, Page } from 'playwright-core';
@@ -8,22 +8,36 @@ import { compare, median, type Figure } from './figure.ts';
 import { largeProfile } from './large-profile.ts';
 import { startPreparedPhone, type PreparedPhone } from './prepared-phone.ts';
 
+const smallProfile = {
+  proxies: largeProfile().proxies.slice(0, 2),
+  'proxy-groups': [{ name: 'Proxy', type: 'select', 'include-all': true }],
+  rules: ['MATCH,DIRECT'],
+};
+
+interface OpenApp {
+  phone: PreparedPhone;
+  page: Page;
+}
+
 export async function trafficFigures(): Promise<Figure[]> {
   const { rules, ...rest } = largeProfile();
-  const profile = { ...rest, rules: [...rules, 'MATCH,DIRECT'] };
-  const [phone, site] = await Promise.all([
-    startPreparedPhone(JSON.stringify(profile)),
-    startSite((_request, response) => response.end()),
-  ]);
+  const site = await startSite((_request, response) => response.end());
+  const phones: PreparedPhone[] = [];
+  const openApp = async (profile: object): Promise<OpenApp> => {
+    const phone = await startPreparedPhone(JSON.stringify(profile));
+    phones.push(phone);
+    // Wide enough for the navigation rail to show the Requests page.
+    return { phone, page: await openPage(phone.address, { width: 1000 }) };
+  };
   try {
-    // Wide enough that the rail offers the page of requests.
-    const page = await openPage(phone.address, { width: 1000 });
-    const start = await startFigure(page, profile, () => isFlowing(phone, site));
-    return [start, ...(await requestFigures(page, () => request(phone, site)))];
+    const large = await openApp({ ...rest, rules: [...rules, 'MATCH,DIRECT'] });
+    const start = await startFigure(large, await openApp(smallProfile), site);
+    await switchTo(true, large, site);
+    return [start, ...(await requestFigures(large.page, () => request(large.phone, site)))];
   } finally {
     await closeBrowser();
     site.stop();
-    await phone.stop();
+    await Promise.all(phones.map((phone) => phone.stop()));
   }
 }
 
@@ -33,21 +47,22 @@ const isFlowing = ({ proxyPort }: PreparedPhone, site: TestServer) =>
     () => false,
   );
 
-async function startFigure(page: Page, profile: object, flows: () => Promise<boolean>): Promise<Figure> {
-  const text = JSON.stringify(profile);
-  const switchTo = async (isOn: boolean) => {
-    await page.getByLabel(isOn ? 'Start' : 'Stop', { exact: true }).click();
-    while ((await flows()) !== isOn);
-  };
+async function switchTo(isOn: boolean, { phone, page }: OpenApp, site: TestServer): Promise<void> {
+  await page.getByLabel(isOn ? 'Start' : 'Stop', { exact: true }).click();
+  while ((await isFlowing(phone, site)) !== isOn);
+}
+
+async function startFigure(large: OpenApp, small: OpenApp, site: TestServer): Promise<Figure> {
   const times = await compare(5, {
-    start: () => switchTo(true),
-    stop: () => switchTo(false),
-    json: () => JSON.stringify(JSON.parse(text)),
+    large: () => switchTo(true, large, site),
+    stopLarge: () => switchTo(false, large, site),
+    small: () => switchTo(true, small, site),
+    stopSmall: () => switchTo(false, small, site),
   });
-  await switchTo(true);
   return {
-    name: 'start tapped until traffic flows with 20,000 rules, against reading and writing the profile as JSON',
-    value: times.start / times.json,
+    name: 'time from tapping start until traffic flows with 5000 proxies and 20,000 rules, against a profile of two proxies',
+    value: times.large / times.small,
+    bound: 1.5,
   };
 }
 
@@ -66,7 +81,7 @@ async function requestFigures(page: Page, send: () => Promise<void>): Promise<Fi
   for (let thousand = 2; thousand <= 10; thousand++) await sendThousand();
   return [
     {
-      name: '1000 requests in a second: percent of it in which the page is busy',
+      name: 'main thread busy at 1000 requests per second: %',
       value: median(busy),
       bound: 50,
     },
@@ -78,7 +93,7 @@ async function requestFigures(page: Page, send: () => Promise<void>): Promise<Fi
   ];
 }
 
-/** Does it so often within a second, or as fast as a busy machine can. */
+/** Runs `work` `count` times spread over one second, or longer on a busy machine. */
 async function spread(count: number, work: () => Promise<void>): Promise<void> {
   const portion = count / 20;
   for (let done = 0; done < count; done += portion)
@@ -88,7 +103,7 @@ async function spread(count: number, work: () => Promise<void>): Promise<void> {
     ]);
 }
 
-/** A connection by way of the proxy, which the core reports as one request. */
+/** A connection through the proxy, which the core reports as one request. */
 async function request({ proxyPort }: PreparedPhone, site: TestServer): Promise<void> {
   const socket = connect(proxyPort, '127.0.0.1');
   socket.write(`CONNECT 127.0.0.1:${site.port} HTTP/1.1\r\n\r\n`);
@@ -102,7 +117,7 @@ async function busyTime(session: CDPSession): Promise<number> {
   return metrics.find(({ name }) => name === 'TaskDuration')!.value;
 }
 
-/** The least of some moments: what a list still draws is let go soon after. */
+/** The minimum of several samples, because a list briefly retains the rows that it is still rendering. */
 async function memoryOf(session: CDPSession): Promise<number> {
   const sizes: number[] = [];
   for (let moment = 0; moment < 5; moment++) {

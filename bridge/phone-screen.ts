@@ -1,11 +1,12 @@
-/** Tells the user when the app has lost its phone. */
+/** Shows a notice when the host connection is lost, and brings the app to the front for a deep link. */
 import { bridge } from './client.ts';
 import { drawAbove, element } from './draw.ts';
+import { uncoverApp } from './screen-calls.ts';
 
-/** A short break, as between two starts of the host, is not worth a word. */
+/** Brief outages, such as a host restart, show no notice. */
 const noticeDelay = 1000;
 
-/** Called once by the page. Answers the function that ends it. */
+/** Called once by the page. Returns the cleanup function. */
 export function showPhone(): () => void {
   let notice: HTMLElement | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -16,25 +17,27 @@ export function showPhone(): () => void {
   };
   const stop = bridge.onState((state) => {
     clear();
-    if (state === 'connecting') timer = setTimeout(() => (notice = tellUnreachable()), noticeDelay);
-    if (state === 'replaced') notice = tellReplaced();
+    if (state === 'connecting') timer = setTimeout(() => (notice = showUnreachable()), noticeDelay);
+    if (state === 'replaced') notice = showReplaced();
   });
+  const stopLinks = bridge.on('phone.link', uncoverApp);
   return () => {
     stop();
+    stopLinks();
     clear();
   };
 }
 
-const tellUnreachable = () =>
+const showUnreachable = () =>
   drawAbove(
     'output',
     'inset:0 0 auto;width:100%;padding:12px;background:#8c1d18;color:#fff',
     'Lumvane is not running. This page goes on once it is started again.',
   );
 
-function tellReplaced(): HTMLElement {
+function showReplaced(): HTMLElement {
   const back = element('button', 'font:inherit;padding:8px 20px;margin-top:16px', 'Use it here');
-  // The other page has changed settings and data meanwhile, so this one has to begin anew.
+  // The other page may have changed settings and data, so reload.
   back.addEventListener('click', () => location.reload());
   const text = element('div', '', 'Lumvane is open in another window.');
   const notice = drawAbove('dialog', 'inset:0;margin:auto;padding:24px;border-radius:16px', text, back);

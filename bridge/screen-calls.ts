@@ -1,8 +1,8 @@
-/** The calls of the native channels that need a screen: what the phone itself would show around the app. */
+/** The native channel calls that need a screen: the device's own UI around the app. */
 import { chatChannel } from './contract.ts';
 import { drawAbove, element } from './draw.ts';
 
-/** Answers these calls; nothing for all others, which go to the host. */
+/** Handles a call that needs the screen. Returns null for calls that must go to the host. */
 export function answerOnScreen(channel: string, method: string, argument: unknown): unknown {
   // The host still gets this call, and opens the session.
   if (channel === chatChannel && method === 'openCrispChat') showToast('此模拟设备没有客服聊天窗口');
@@ -22,7 +22,7 @@ export function answerOnScreen(channel: string, method: string, argument: unknow
 
 const coverId = 'phone-home-screen';
 
-/** Shows the phone's home screen with nothing but the app's icon, which brings the app back. */
+/** Shows the device's home screen with only the app's icon, which brings the app back. */
 function coverApp(): true {
   if (document.getElementById(coverId)) return true;
   const icon = element(
@@ -43,10 +43,10 @@ function coverApp(): true {
   cover.id = coverId;
   cover.addEventListener('close', () => {
     cover.remove();
-    pretendHidden(false);
+    simulateHidden(false);
   });
   icon.addEventListener('click', () => cover.close());
-  pretendHidden(true);
+  simulateHidden(true);
   return true;
 }
 
@@ -55,8 +55,8 @@ export function uncoverApp(): void {
   document.querySelector<HTMLDialogElement>(`#${coverId}`)?.close();
 }
 
-/** The app learns that it is in the background, and back again, as in any browser. */
-function pretendHidden(isHidden: boolean): void {
+/** Fakes the Page Visibility API, so that the app sees itself move to the background and back. */
+function simulateHidden(isHidden: boolean): void {
   for (const [name, value] of [
     ['visibilityState', 'hidden'],
     ['hidden', true],

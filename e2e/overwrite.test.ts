@@ -1,4 +1,4 @@
-/** A profile changed by the user's own rules, groups and scripts, and back again: each test goes on where the last one ended. */
+/** Overrides a profile with rules, groups and scripts, then reverts. Each test continues from the last. */
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge, attachHost } from '../bridge/client.ts';
@@ -79,14 +79,6 @@ async function openOverride() {
   await menuItem('Override');
 }
 
-/** Edits reach the core when the profile is applied the next time. */
-async function restart() {
-  await open('Dashboard');
-  await button(/^Stop/).click();
-  await vi.waitFor(() => expect(visit('stopped.test')).rejects.toThrow());
-  await button(/^Start/).click();
-}
-
 /** Tabs to a button and presses keys on it. */
 async function press(name: string | RegExp, ...keys: string[]) {
   const wanted = button(name).and(page.locator(':focus'));
@@ -100,7 +92,7 @@ async function press(name: string | RegExp, ...keys: string[]) {
 
 const visit = (name: string) => fetchBy('http', port, `http://${name}:${site!.port}/`);
 let visits = 0;
-/** Asks for a site until the request has left through the proxy. */
+/** Retries a request until it goes through the proxy. */
 const leavesThrough = (proxy: TestServer, domain: string) =>
   vi.waitFor(async () => {
     const name = `visit${++visits}.${domain}`;
@@ -126,7 +118,6 @@ test('a rule added by hand changes where the next request goes', async () => {
   await button(/news\.test.*South/).waitFor();
   await back();
   await back();
-  await restart();
   await leavesThrough(south!, 'news.test');
   await leavesThrough(north!, 'other.test');
 });
@@ -153,7 +144,6 @@ test('a group made by hand can be picked from on the proxies page', async () => 
   await button(/^MATCH.*Mine/).waitFor();
   await back();
   await back();
-  await restart();
   await leavesThrough(north!, 'other.test');
   await open('Proxies');
   await page.getByRole('tab', { name: 'Mine' }).click();
@@ -186,19 +176,30 @@ test('a script that renames proxies shows in the preview and in the core', async
   await page.getByText('My North').first().waitFor();
   await back();
   await back();
-  await restart();
   await open('Proxies');
   await button(/^My South/)
     .first()
     .waitFor();
 });
 
-test('back to standard, everything is as it was', async () => {
+test('a script that is edited from the tools reaches the core when its page is left', async () => {
+  await open('Tools');
+  for (const row of [/^Advanced configuration/, /^Script/, /^Rename/, 'Edit']) await button(row).click();
+  await page.getByRole('textbox').last().click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.insertText(`const main = (config) => ({ ...config, rules: ['MATCH,South'] });`);
+  await button('Save').click();
+  await button('Save').waitFor({ state: 'detached' });
+  // The first Escape clears the selection.
+  for (let left = 3; left > 0; left--) await back();
+  await leavesThrough(south!, 'other.test');
+});
+
+test('switching back to standard restores the original behaviour', async () => {
   await openOverride();
   await button('Standard').click();
   expect(await axeViolations(page)).toEqual([]);
   await back();
-  await restart();
   await leavesThrough(north!, 'news.test');
   await open('Proxies');
   await button(/^North/)
@@ -207,7 +208,7 @@ test('back to standard, everything is as it was', async () => {
   await page.getByRole('tab', { name: 'Mine' }).waitFor({ state: 'detached' });
 });
 
-test('what the keyboard alone has added and moved is still there when the app is started again', async () => {
+test('items added and reordered by keyboard alone survive a restart', async () => {
   await openOverride();
   await press('Custom', 'Enter');
   await press('Rule 2', 'Enter');

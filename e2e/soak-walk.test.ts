@@ -1,23 +1,25 @@
 /**
- * Walks at random through starts, stops, switches, crashes, restarts and reloads: after each pause the page must show
- * what the phone really does. `npm run soak COUNT` takes many steps, the tests a few.
+ * A random walk through starts, stops, switches, edits, restores, crashes, restarts and reloads. After each
+ * step the page must show the host's actual state, and a request must take the route that the page shows.
+ * `npm run soak COUNT` takes many steps, `npm test` a few.
  */
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
+import { errors, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { freePort, startSite, type TestServer } from '../testing/servers.ts';
+import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
 import { newPhone } from './new-phone.ts';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { randomFrom } from '../testing/random.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 
 const steps = Number(process.env.LUMVANE_SOAK ?? 12);
-/** The file of the last one is spoilt once it is added. */
+/** The last profile's file is corrupted after it is added. */
 const profiles = ['North', 'South', 'Broken'];
+const sides = ['left', 'right'];
 const random = randomFrom(steps);
 const anyOf = <T>(items: readonly T[]) => items[Math.floor(random() * items.length)]!;
 
@@ -25,6 +27,13 @@ let host: TestHost;
 let page: Page;
 let port: number;
 let subscription: TestServer;
+let site: TestServer;
+/** Each proxy of each profile has a server of its own. */
+const upstreams = new Map<string, TestServer>();
+/** Target of the added rule for the site. It is not read from its page, because leaving that applies the profile. */
+let ruleTarget = 'MATCH';
+/** The routes that requests have taken. */
+const routes = new Set<string>();
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const open = (name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
@@ -38,37 +47,94 @@ async function addProfile(name: string) {
   await button(name).first().waitFor();
 }
 
-async function spoil(proxy: string) {
+async function corrupt(proxy: string) {
   const folder = join(host.facts.home, 'profiles');
   for (const name of await readdir(folder)) {
     const text = await readFile(join(folder, name), 'utf8');
-    await writeFile(join(folder, name), text.replace(`[${proxy}]`, '[Nope]'));
+    await writeFile(join(folder, name), text.replace(`[${proxy},`, '[Nope,'));
   }
 }
 
+function profileText(name: string): string {
+  const names = sides.map((side) => `${name} ${side}`);
+  const proxies = names.map(
+    (each) => `{ name: ${each}, type: socks5, server: 127.0.0.1, port: ${upstreams.get(each)!.port} }`,
+  );
+  return `
+proxies: [${proxies.join()}]
+proxy-groups: [{ name: Proxy, type: select, proxies: [${names.join()}] }]
+rules: ["MATCH,Proxy"]`;
+}
+
+/** Opens a page of the tools, does the work there, and goes back. */
+async function inTools(rows: readonly RegExp[], work: () => Promise<void>) {
+  await open('Tools');
+  for (const row of rows) await button(row).click();
+  await work();
+  for (const row of rows.toReversed()) {
+    await page.keyboard.press('Escape');
+    await button(row).and(page.locator(':not([inert] *)')).waitFor();
+  }
+}
+
+const editRule = (control: RegExp, target: string) =>
+  inTools([/^Advanced configuration/, /^Added rules/], async () => {
+    await button(control).last().click();
+    await page.getByRole('textbox', { name: 'Content' }).fill('localhost');
+    await page.getByRole('combobox').selectOption(target);
+    await button('Confirm').click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    ruleTarget = target;
+  });
+
+async function confirm(message: string) {
+  await page.getByText(message).waitFor();
+  await button('Confirm').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+}
+
+const backUp = () =>
+  inTools([/^Backup and Restore/], async () => {
+    await button('Backup local data to local').click();
+    await confirm('Backup success');
+  });
+
+const restore = () =>
+  inTools([/^Backup and Restore/], async () => {
+    const folder = join(host.folder, 'downloads');
+    const chosen = page.waitForEvent('filechooser');
+    await button('Restore data via file').click();
+    await button('Restore all data').click();
+    await (await chosen).setFiles(join(folder, (await readdir(folder))[0]!));
+    await confirm('Restore success');
+    ruleTarget = 'MATCH';
+  });
+
 beforeAll(async () => {
   port = await freePort();
+  site = await startSite((_request, response) => response.end('hello'));
+  for (const name of profiles)
+    for (const side of sides) upstreams.set(`${name} ${side}`, await startSocks5());
   subscription = await startSite(({ url = '' }, response) => {
     const name = url.slice(1);
     response.setHeader('content-disposition', `attachment; filename=${name}`);
-    response.end(`
-proxies: [{ name: ${name} line, type: socks5, server: 127.0.0.1, port: 9 }]
-proxy-groups: [{ name: Proxy, type: select, proxies: [${name} line] }]
-rules: ["MATCH,DIRECT"]`);
+    response.end(profileText(name));
   });
   host = await startHost({ folder: await newPhone(port) });
   page = await openPage(host.address);
   await button('Agree').click();
   for (const name of profiles) await addProfile(name);
-  await spoil('Broken line');
+  await corrupt('Broken left');
+  await editRule(/^Add$/, ruleTarget);
+  await backUp();
 });
 afterAll(async () => {
   await closeBrowser();
-  subscription.stop();
+  for (const server of [subscription, site, ...upstreams.values()]) server.stop();
   await host.stop();
 });
 
-/** Asks the VPN service beside the page, as another connection of it. */
+/** Calls the VPN service over a separate connection, without replacing the page. */
 function askService(method: string, argument: string | null = null): Promise<unknown> {
   const socket = new WebSocket(`${host.address.replace('http', 'ws')}/bridge?token=${host.facts.token}`, {
     origin: host.address,
@@ -76,15 +142,15 @@ function askService(method: string, argument: string | null = null): Promise<unk
   const args = ['com.tarnwell.brask/service', method, argument];
   return new Promise((resolve, reject) => {
     socket.once('open', () => socket.send(JSON.stringify({ id: 1, call: 'channel.invoke', args })));
-    socket.once('message', (answer: Buffer) => {
-      resolve((JSON.parse(answer.toString()) as { ok: unknown }).ok);
+    socket.once('message', (response: Buffer) => {
+      resolve((JSON.parse(response.toString()) as { ok: unknown }).ok);
       socket.close();
     });
     socket.once('error', reject);
   });
 }
 
-/** Nothing when there is no core. */
+/** Resolves with null if the core is not running. */
 const askCore = (method: string) => askService('invokeAction', JSON.stringify({ method, id: method }));
 
 const listens = () =>
@@ -98,9 +164,26 @@ async function tap() {
   await button(/^(Start|Stop)/).click();
 }
 
+async function openGroup(name: string, timeout = 5000) {
+  await page.getByRole('navigation').getByRole('button', { name: 'Proxies' }).click({ timeout });
+  await page.getByRole('tab', { name }).click({ timeout });
+  return page.getByRole('tabpanel', { name });
+}
+
+async function pick() {
+  const timeout = 500;
+  try {
+    const group = await openGroup('Proxy', timeout);
+    await group.getByRole('button', { name: anyOf(sides) }).click({ timeout });
+  } catch (error) {
+    // In direct mode, or without an accepted profile, there is nothing to pick.
+    if (!(error instanceof errors.TimeoutError)) throw error;
+  }
+}
+
 const walk: Record<string, () => Promise<unknown>> = {
   tap,
-  // The button hands a tap on after 300 ms, so the second one meets the first on its way.
+  // The button debounces for 300 ms, so the second tap arrives while the first is in flight.
   'tap twice': () =>
     tap()
       .then(() => sleep(280 + random() * 100))
@@ -110,6 +193,13 @@ const walk: Record<string, () => Promise<unknown>> = {
     await open('Profiles');
     await button(anyOf(profiles)).first().click();
   },
+  pick,
+  mode: async () => {
+    await open('Dashboard');
+    await page.getByRole('radio', { name: anyOf(['Rule', 'Rule', 'Global', 'Direct']) }).click();
+  },
+  rule: () => editRule(/localhost/, anyOf(['MATCH', 'DIRECT', 'REJECT'])),
+  restore,
   crash: () => askCore('crash'),
   reload: () => page.reload(),
   restart: async () => {
@@ -123,7 +213,30 @@ async function currentProfile(): Promise<string> {
   return (await page.getByRole('button', { pressed: true }).first().getAttribute('aria-label'))!;
 }
 
-/** Compares what the page shows with what the phone does. Answers whether the proxy runs. */
+/** The proxy that a group's selected card resolves to. */
+async function markedProxy(group: string): Promise<string> {
+  const card = (await openGroup(group)).getByRole('button', { pressed: true });
+  const name = (await card.getAttribute('aria-label', { timeout: 5000 }))!;
+  return name === 'Proxy' ? markedProxy(name) : name;
+}
+
+/** The route according to the page: DIRECT, REJECT or the name of a proxy. */
+async function shownRoute(): Promise<string> {
+  await open('Dashboard');
+  const isMode = (name: string) => page.getByRole('radio', { name }).isChecked();
+  if (await isMode('Direct')) return 'DIRECT';
+  if (await isMode('Global')) return markedProxy('GLOBAL');
+  return ruleTarget === 'MATCH' ? markedProxy('Proxy') : ruleTarget;
+}
+
+async function realRoute(): Promise<string> {
+  for (const { asked } of upstreams.values()) asked.length = 0;
+  const response = await fetchBy('http', port, `http://localhost:${site.port}/`).catch(() => null);
+  if (response !== '200 hello') return 'REJECT';
+  return [...upstreams].find(([, { asked }]) => asked.includes('localhost'))?.[0] ?? 'DIRECT';
+}
+
+/** Compares what the page shows with the host's actual state. Returns whether the proxy is running. */
 async function expectTruth(): Promise<boolean> {
   await open('Dashboard');
   const shows = async (name: string | RegExp) => (await button(name).count()) > 0;
@@ -136,11 +249,15 @@ async function expectTruth(): Promise<boolean> {
   };
   expect(shown).toEqual(real);
   expect(await shows('Connecting')).toBe(false);
-  if (isRunning) expect(await askCore('getProxies')).toContain(`${await currentProfile()} line`);
-  return isRunning;
+  if (!isRunning) return false;
+  expect(await askCore('getProxies')).toContain(`${await currentProfile()} left`);
+  const route = await realRoute();
+  expect(route).toBe(await shownRoute());
+  routes.add(route);
+  return true;
 }
 
-/** A page that is right by chance, while something is still under way, is not right a moment later. */
+/** Checks twice, because the page could match by chance while an operation is still in flight. */
 async function expectLastingTruth(): Promise<boolean> {
   const isRunning = await expectTruth();
   await sleep(400);
@@ -148,21 +265,27 @@ async function expectLastingTruth(): Promise<boolean> {
   return isRunning;
 }
 
-test(`the page tells the truth after each of ${steps} steps`, { timeout: steps * 60_000 }, async () => {
-  const taken: string[] = [];
-  let running = 0;
-  for (let step = 0; step < steps; step++) {
-    for (let left = anyOf([1, 2, 3]); left > 0; left--) {
-      const name = anyOf(Object.keys(walk));
-      taken.push(name);
-      await walk[name]!();
+test(
+  `the page shows the actual state after each of ${steps} steps`,
+  { timeout: steps * 60_000 },
+  async () => {
+    const taken: string[] = [];
+    let running = 0;
+    for (let step = 0; step < steps; step++) {
+      for (let left = anyOf([1, 2, 3]); left > 0; left--) {
+        const name = anyOf(Object.keys(walk));
+        taken.push(name);
+        await walk[name]!();
+      }
+      const isRunning = await vi.waitFor(expectLastingTruth).catch((error: unknown) => {
+        throw new Error(`Step ${step}, after ${taken.slice(-6).join(', ')}`, { cause: error });
+      });
+      if (isRunning) running++;
     }
-    const isRunning = await vi.waitFor(expectLastingTruth).catch((error: unknown) => {
-      throw new Error(`Step ${step}, after ${taken.slice(-6).join(', ')}`, { cause: error });
-    });
-    if (isRunning) running++;
-  }
-  console.log(`${steps} steps of ${taken.length} moves; the proxy ran after ${running} of them`);
-  // A page that never starts the proxy would tell the truth, too.
-  if (steps >= 100) expect(running).toBeGreaterThan(steps / 20);
-});
+    console.log(`${steps} steps of ${taken.length} moves; the proxy ran after ${running} of them`);
+    console.log(`Requests left by ${[...routes].join(', ')}`);
+    // A page that never starts the proxy would also pass the checks above.
+    if (steps >= 100) expect(running).toBeGreaterThan(steps / 20);
+    if (steps >= 300) expect(routes.size).toBeGreaterThan(3);
+  },
+);

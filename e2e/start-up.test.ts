@@ -1,4 +1,4 @@
-/** The real page from its first frame: what it finds on the phone, and what the phone does to it. */
+/** Startup of the real page: the stored state that it finds, and the device's events. */
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -6,6 +6,7 @@ import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } fro
 import { bridge } from '../bridge/client.ts';
 import { fetchBy, freePort, startSite } from '../testing/servers.ts';
 import { appPath } from '../src/common/app-path.ts';
+import { deferred } from '../src/common/timing.ts';
 import { service } from '../src/core/service.ts';
 import { profilesDao } from '../src/database/profiles-dao.ts';
 import { saveScript } from '../src/database/script-text.ts';
@@ -15,7 +16,7 @@ import { newScript } from '../src/models/overwrite.ts';
 import { newProfile, type Profile } from '../src/models/profile.ts';
 import { AppSettingProps, Config } from '../src/models/settings.ts';
 import { storeConfig } from '../src/native/preferences.ts';
-import { closeBrowser, openPage } from '../testing/open-page.ts';
+import { closeBrowser, newContext, openPage, skipUntilVisible } from '../testing/open-page.ts';
 import { connectHost, startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
@@ -31,23 +32,33 @@ afterAll(closeBrowser);
 
 const content = 'rules: ["MATCH,DIRECT"]';
 
-/** Opens the app on a phone where it has been used before. */
-async function openApp(settings: Partial<AppSettingProps> = {}, fields: Partial<Profile> = {}) {
+/** Stores settings and a profile for the app to find. */
+async function storeApp(
+  settings: Partial<AppSettingProps> = {},
+  fields: Partial<Profile> = {},
+  excludeSSIDs: string[] = [],
+) {
   const profile = { ...newProfile({ label: 'Mine' }), ...fields };
   await bridge.call('file.write', appPath.profile(profile.id), content);
   await profilesDao.put(profile);
   await storeConfig(
     Config({
       currentProfileId: profile.id,
+      excludeSSIDs,
       appSettingProps: AppSettingProps({ disclaimerAccepted: true, ...settings }),
       patchBraskConfig: PatchBraskConfig({ mixedPort: port }),
     }),
   );
+  return profile;
+}
+
+async function openApp(...stored: Parameters<typeof storeApp>) {
+  const profile = await storeApp(...stored);
   page = await openPage(host.address);
   return profile;
 }
 
-/** Presses a button of the phone's own settings page. */
+/** Presses a button on the device's settings page. */
 async function pressOnPhone(name: string, value = '') {
   const address = `${host.address}/phone`;
   const [, secret = ''] = /name="secret" value="(\w+)"/.exec(await (await fetch(address)).text())!;
@@ -59,11 +70,11 @@ const button = (name: string | RegExp) => page.getByRole('button', { name });
 const preferencesFile = () => join(host.facts.home, 'shared_preferences.json');
 const expectTraffic = (flows: boolean) =>
   vi.waitFor(async () => {
-    const answer = await fetchBy('http', port, `${host.address}/facts.json`).catch(() => '');
-    expect(answer.startsWith('200')).toBe(flows);
+    const response = await fetchBy('http', port, `${host.address}/facts.json`).catch(() => '');
+    expect(response.startsWith('200')).toBe(flows);
   });
 
-test('a page that finds the VPN on shows for how long, and its tile stops and starts it', async () => {
+test('a page that finds the VPN on shows its run time, and the tile stops and starts it', async () => {
   await service.startVpn();
   const since = Date.now();
   await openApp();
@@ -83,26 +94,97 @@ test('a page that finds the VPN on shows for how long, and its tile stops and st
   await expectTraffic(true);
 });
 
-test('auto-run starts the proxy, and when the phone was started anew the page says that it has stopped', async () => {
-  await openApp({ autoRun: true });
+test('auto-run starts the proxy, and after a host restart the page reports that it has stopped', async () => {
+  await storeApp({ autoRun: true });
+  page = await openPage(host.address, { hasClock: true });
   await expectTraffic(true);
-  await page.getByText(/^00:00:(?!00)/).waitFor();
+  await button('Stop').waitFor();
+  await skipUntilVisible(page.getByText(/^00:00:(?!00)/));
   await host.kill();
   host = await startHost({ folder: host.folder, port: host.port });
   await page.getByText('the proxy was stopped. Start it again.').waitFor();
+  await expect.poll(async () => (await fetch(`${host.address}/phone`)).text()).toContain('value="shortcut"');
   await button('Start').click();
   await expectTraffic(true);
 });
 
-test('an endless script ends the start with its reason, and the rest of start-up goes on', async () => {
+test('the proxy follows a change of Wi-Fi, and the shortcut stops it while it is paused', async () => {
+  const moveTo = (ssid: string) =>
+    pressOnPhone('describe', JSON.stringify({ locationPermission: 0, wifi: { ssid } }));
+  await moveTo('Home');
+  await openApp({ autoRun: true }, {}, ['Office']);
+  await expectTraffic(true);
+  for (const ssid of ['Office', 'Home', 'Office']) {
+    await moveTo(ssid);
+    await expectTraffic(ssid === 'Home');
+  }
+  await expect.poll(() => host.output().match(/VPN off/g)).toHaveLength(2);
+  await pressOnPhone('shortcut');
+  await button('Start').waitFor();
+});
+
+test('pending deep links are offered one after another, and a link brings the app to the front', async () => {
+  const site = await startSite((_request, response) => response.end(content));
+  onTestFinished(() => site.stop());
+  const url = (name: string) => `http://127.0.0.1:${site.port}/${name}`;
+  const openLink = (name: string) => pressOnPhone('link', `lumvane://install-config?url=${url(name)}`);
+  const accept = async (name: string) => {
+    await page
+      .getByRole('dialog')
+      .filter({ hasText: url(name) })
+      .getByRole('button', { name: 'Confirm' })
+      .click();
+    await page.getByText(url(name)).waitFor({ state: 'detached' });
+  };
+  for (const name of ['first', 'second']) await openLink(name);
+  await openApp();
+  await accept('first');
+  await accept('second');
+  await page.goBack();
+  await page.waitForFunction(() => document.visibilityState === 'hidden');
+  await openLink('third');
+  await accept('third');
+  await expect.poll(() => readdir(appPath.profiles)).toHaveLength(4);
+});
+
+test('a broken profile selected during startup reverts to the active one', async () => {
+  await profilesDao.put(newProfile({ label: 'No file' }));
+  await openApp({ autoRun: true });
+  await expectTraffic(true);
+  // The worker builds the configuration, so start-up waits for it.
+  const [held, gate] = [deferred(), deferred()];
+  await page.context().route('**/worker-*.js', async (route) => {
+    held.resolve();
+    await gate.promise;
+    await route.continue();
+  });
+  await page.reload();
+  await held.promise;
+  await page.getByRole('navigation').getByRole('button', { name: 'Profiles' }).click();
+  await button('No file').first().click();
+  gate.resolve();
+  await page.getByText('“No file” cannot be used').waitFor();
+  await page.getByRole('button', { name: 'Mine', pressed: true }).waitFor();
+  await expectTraffic(true);
+});
+
+test('an endless script fails the connect with a message, and the rest of startup continues', async () => {
   const script = await saveScript(newScript('Endless'), 'function main() { for (;;); }');
   await scriptsDao.put(script);
-  await openApp({ autoRun: true }, { overwriteType: 'script', scriptId: script.id });
+  await storeApp({ autoRun: true }, { overwriteType: 'script', scriptId: script.id });
+  page = await (await newContext()).newPage();
+  // `page.clock` does not reach workers, so theirs gains a second each time it is read.
+  await page.context().route('**/worker-*.js', async (route) => {
+    const response = await route.fetch();
+    const fastClock = '{ let time = Date.now(); Date.now = () => (time += 1000); }';
+    await route.fulfill({ response, body: fastClock + (await response.text()) });
+  });
+  await page.goto(host.address);
   await page.getByText('“Mine” cannot be used: The script was still running after 10 seconds').waitFor();
   await button('Start').waitFor();
   await expectTraffic(false);
 
-  // Links are heard last of all.
+  // The deep link listener is registered last.
   const site = await startSite((_request, response) => response.end(content));
   onTestFinished(() => site.stop());
   const url = `http://127.0.0.1:${site.port}/offered`;
@@ -143,7 +225,7 @@ test('settings that cannot be read give the error screen, whose details can be c
   );
 });
 
-test('a damaged store of settings is cleared on request, and the app ends', async () => {
+test('corrupt preferences are cleared on request, and the app exits', async () => {
   await writeFile(preferencesFile(), '{ half');
   page = await openPage(host.address);
   await page.getByText('The cache is corrupt').waitFor();
@@ -152,7 +234,7 @@ test('a damaged store of settings is cleared on request, and the app ends', asyn
   await button('Agree').waitFor();
 });
 
-test('what a page opened beside the rail outlasts a turn of the phone; back closes it, then leaves the app', async () => {
+test('a page opened beside the rail survives a rotation; back closes it, then leaves the app', async () => {
   await openApp();
   await page.setViewportSize({ width: 1000, height: 400 });
   await page.getByRole('navigation').getByRole('button', { name: 'Tools' }).click();

@@ -1,5 +1,6 @@
-/** Once after the first frame, in order: checks, terms, core, run state, then updates, links and shortcut. */
+/** Runs once after the first frame, in order: checks, terms, core, run state, then updates, links and shortcut. */
 import { createElement } from 'react';
+import { bridge } from '../bridge/client.ts';
 import { isLost } from '../bridge/contract.ts';
 import { permissionsProvider } from './actions/permissions.ts';
 import { profilesActionProvider } from './actions/profiles/profiles-action.ts';
@@ -10,6 +11,7 @@ import { systemActionProvider } from './actions/system-action.ts';
 import { commonPrint } from './common/app-log.ts';
 import type { Store } from './common/atoms.ts';
 import { isShellEnabled } from './common/brand.ts';
+import { serialQueue } from './common/queue.ts';
 import { pause } from './common/timing.ts';
 import { currentAppLocalizations } from './l10n/localizations.ts';
 import { Log } from './models/log.ts';
@@ -20,41 +22,50 @@ import { showDisclaimer, showMessage } from './navigation/messages.ts';
 import type { PanelModule } from './panel-module.ts';
 import { Logs } from './providers/activity.ts';
 import { initProvider } from './providers/running.ts';
-import { appSettingProvider } from './providers/settings.ts';
+import { appSettingProvider, currentProfileIdProvider } from './providers/settings.ts';
 
 const updatePause = 20 * 60 * 1000;
 
-/** Answers the function that ends what goes on afterwards. */
+/** Returns a function that stops the timers and listeners started here. */
 export function startApplication(store: Store, panel: PanelModule): () => void {
-  const stops = [logFaults()];
-  let isOver = false;
-  const keep = (stop: () => void) => (isOver ? stop() : void stops.push(stop));
+  const stops = [logUncaughtErrors()];
+  let isStopped = false;
+  const keep = (stop: () => void) => (isStopped ? stop() : void stops.push(stop));
   void run(store, panel, keep);
   return () => {
-    isOver = true;
+    isStopped = true;
     stops.forEach((stop) => stop());
   };
 }
 
 async function run(store: Store, panel: PanelModule, keep: (stop: () => void) => void): Promise<void> {
-  // The first frame is not kept waiting.
+  // Let the first frame render.
   await pause();
-  // A brand's app looks for its updates at its panel.
+  // A branded app checks its panel for updates instead.
   if (!isShellEnabled()) void autoCheckUpdate(store);
   if (!(await hasPreferences()) || !(await hasAgreed(store, panel)))
     return store.get(systemActionProvider).exit();
 
   const setup = store.get(setupActionProvider);
+  const profileId = store.get(currentProfileIdProvider);
   await setup.initStatus();
   store.set(initProvider, true);
-  // A profile that was chosen meanwhile; an unchanged one sends nothing.
-  setup.applyProfileDebounce();
+  // Profile switches and edits were ignored until now. An unchanged profile sends nothing to the core.
+  if (profileId === store.get(currentProfileIdProvider)) setup.applyProfileDebounce();
+  else void setup.switchProfile();
   keep(commonPrint.listen((payload, logLevel) => store.set(Logs.add, Log({ payload, logLevel }))));
   void store.get(permissionsProvider).refresh();
-  // Not before: the core has to check what is downloaded.
+  // Must start after the core, which validates the downloads.
   keep(repeat(() => store.get(profilesActionProvider).autoUpdateProfiles()));
-  keep(listenForAppLinks((url) => void offerProfile(store, url)));
-  void app.initShortcuts(currentAppLocalizations().toggle);
+  // One offer at a time: adding a profile closes all dialogs, and would dismiss the next one.
+  const offers = serialQueue();
+  keep(listenForAppLinks((url) => void offers(() => offerProfile(store, url))));
+  // Register the shortcut again after a host restart.
+  keep(
+    bridge.onState(
+      (state) => state === 'connected' && void app.initShortcuts(currentAppLocalizations().toggle),
+    ),
+  );
 }
 
 async function hasPreferences(): Promise<boolean> {
@@ -71,16 +82,16 @@ async function hasAgreed(store: Store, panel: PanelModule): Promise<boolean> {
   return true;
 }
 
-/** The one place for faults that nobody expected. */
-function logFaults(): () => void {
+/** Logs uncaught errors and unhandled rejections. */
+function logUncaughtErrors(): () => void {
   const log = (event: ErrorEvent | PromiseRejectionEvent) => {
-    const fault: unknown = 'reason' in event ? event.reason : event.error;
-    // Without one it is a remark of the browser, as on a layout that took two rounds.
-    if (!fault) return;
-    // No fault of the app: the phone went away under a call that nobody waited for, which the page says by itself.
-    if (isLost(fault)) event.preventDefault();
-    const stack = fault instanceof Error ? ` stack: ${fault.stack}` : '';
-    commonPrint.log(`exception: ${errorText(fault)}${stack}`, 'warning');
+    const error: unknown = 'reason' in event ? event.reason : event.error;
+    // Events without an error are browser warnings, such as "ResizeObserver loop".
+    if (!error) return;
+    // Not a bug: the host disconnected during a call that nobody awaited. The page already shows that.
+    if (isLost(error)) event.preventDefault();
+    const stack = error instanceof Error ? ` stack: ${error.stack}` : '';
+    commonPrint.log(`exception: ${errorText(error)}${stack}`, 'warning');
   };
   addEventListener('error', log);
   addEventListener('unhandledrejection', log);
@@ -90,17 +101,17 @@ function logFaults(): () => void {
   };
 }
 
-/** The first pass begins at once, each further one a while after the last has ended. */
+/** Runs the task now, then again `updatePause` after each run ends. */
 function repeat(task: () => Promise<void>): () => void {
-  let isOver = false;
+  let isStopped = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const pass = async () => {
     await task();
-    if (!isOver) timer = setTimeout(() => void pass(), updatePause);
+    if (!isStopped) timer = setTimeout(() => void pass(), updatePause);
   };
   void pass();
   return () => {
-    isOver = true;
+    isStopped = true;
     clearTimeout(timer);
   };
 }
@@ -116,5 +127,5 @@ async function offerProfile(store: Store, url: string): Promise<void> {
     ` ${texts.createProfile}`,
   );
   if (await showMessage(question, { title: texts.addProfile }))
-    await store.get(profilesActionProvider).addProfileFromUrl(url);
+    void store.get(profilesActionProvider).addProfileFromUrl(url);
 }

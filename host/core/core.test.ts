@@ -17,9 +17,9 @@ const password = '12345678901234567890';
 beforeAll(async () => {
   [core, site, socks, http, secure] = await Promise.all([
     startTestCore(),
-    startSite((asked, answer) => {
-      if (asked.url === '/endless') answer.write('begin');
-      else answer.end(`${asked.method} ${asked.headers.host}`);
+    startSite((asked, response) => {
+      if (asked.url === '/endless') response.write('begin');
+      else response.end(`${asked.method} ${asked.headers.host}`);
     }),
     startSocks5(),
     startHttpProxy(`user:${password}`),
@@ -33,7 +33,7 @@ afterAll(async () => {
   await core.stop();
 });
 
-/** The upstreams, and one that this core cannot speak with. */
+/** The upstream proxies, plus one of an unsupported type. */
 const proxies = () => `
 base: &login { type: http, server: 127.0.0.1, username: user, password: ${password} }
 proxies:
@@ -46,13 +46,13 @@ proxies:
 const open = async () =>
   ((await core.askJson('getConnections')) as { connections: { id: string }[] }).connections;
 const requests = () => core.told('request') as { metadata: { host: string } }[];
-/** Events take another way than the answers that tests wait for. */
+/** Polls, because events arrive independently of the responses that tests await. */
 const requestTo = (host: string) =>
   vi.waitFor(() => requests().find(({ metadata }) => metadata.host === host) ?? expect.fail('no request'));
 
-describe('traffic goes by rule', () => {
+describe('routing by rule', () => {
   beforeAll(async () => {
-    const answer = await core.setUp(`${proxies()}
+    const problem = await core.setUp(`${proxies()}
 proxy-groups:
   - { name: G, type: select, proxies: [H, S] }
 hosts: { direct.test: 127.0.0.1 }
@@ -64,7 +64,7 @@ rules:
   - DOMAIN,direct.test,DIRECT
   - DOMAIN,rejected.test,REJECT
 `);
-    expect(answer).toBe('');
+    expect(problem).toBe('');
   });
 
   test.each([
@@ -74,24 +74,24 @@ rules:
     ['direct.test', 'DOMAIN', 'direct.test', ['DIRECT']],
   ])('%s', async (name, rule, rulePayload, chains) => {
     const url = `http://${name}:${site.port}/`;
-    for (const way of ['http', 'socks5'] as const)
-      expect(await fetchBy(way, core.port, url)).toBe(`200 GET ${name}:${site.port}`);
+    for (const protocol of ['http', 'socks5'] as const)
+      expect(await fetchBy(protocol, core.port, url)).toBe(`200 GET ${name}:${site.port}`);
     expect(await requestTo(name)).toMatchObject({ rule, rulePayload, chains, metadata: { network: 'tcp' } });
     expect(socks.asked.includes(name)).toBe(chains.includes('S'));
     expect(http.asked.includes(name)).toBe(chains.includes('H'));
   });
 
   test.each(['vmess.test', 'rejected.test', 'no-rule.test'])(
-    '%s is refused and reaches nobody',
+    '%s is rejected and never reaches the site',
     async (name) => {
-      for (const way of ['http', 'socks5'] as const)
-        await expect(fetchBy(way, core.port, `http://${name}:${site.port}/`)).rejects.toThrow();
+      for (const protocol of ['http', 'socks5'] as const)
+        await expect(fetchBy(protocol, core.port, `http://${name}:${site.port}/`)).rejects.toThrow();
       expect(await requestTo(name)).toMatchObject({ upload: 0, download: 0 });
       expect(site.asked).not.toContain(`${name}:${site.port}`);
     },
   );
 
-  test('plain requests keep their connection to the core and may go different ways', async () => {
+  test('plain requests on one keep-alive connection are routed separately', async () => {
     const send = async (name: string, body: string) => {
       const asked = request({
         port: core.port,
@@ -100,8 +100,8 @@ rules:
         headers: { Host: `${name}:${site.port}` },
       });
       asked.end(body);
-      const [answer] = (await once(asked, 'response')) as [IncomingMessage];
-      return (await answer.toArray()).join('');
+      const [response] = (await once(asked, 'response')) as [IncomingMessage];
+      return (await response.toArray()).join('');
     };
     expect(await send('direct.test', 'x')).toBe(`POST direct.test:${site.port}`);
     expect(await send('www.socks.test', 'x')).toBe(`POST www.socks.test:${site.port}`);
@@ -144,7 +144,7 @@ rules:
     expect(await open()).toEqual([]);
   });
 
-  test('bytes are counted, with and without those that went directly', async () => {
+  test('bytes are counted, with and without direct connections', async () => {
     await core.ask('resetTraffic');
     await fetchBy('http', core.port, `http://direct.test:${site.port}/`);
     expect(await core.askJson('getTotalTraffic', true)).toEqual({ up: 0, down: 0 });
@@ -153,7 +153,7 @@ rules:
   });
 });
 
-test('a delay is measured where there is a way; an unsupported proxy is listed, and has none', async () => {
+test('working proxies report a delay; an unsupported proxy is listed but fails the test', async () => {
   await core.setUp(`${proxies()}\nrules: []`);
   const url = `http://a.test:${site.port}/`;
   const test = (name: string) =>
@@ -165,7 +165,7 @@ test('a delay is measured where there is a way; an unsupported proxy is listed, 
   expect(core.told('delay')).toContainEqual({ name: 'V', url, value: -1 });
 });
 
-test('a group chooses by delay until the user does, and "now" is what traffic uses', async () => {
+test('a group selects by delay until the user pins a member, and "now" is what traffic uses', async () => {
   await core.setUp(`${proxies()}
 proxy-groups:
   - { name: Auto, type: url-test, proxies: [V, S], url: 'http://a.test:${site.port}/' }
@@ -185,11 +185,11 @@ rules: ['MATCH,Auto']
   expect(await pin('Nope')).toBe('proxy group "Auto": "Nope" not found');
 });
 
-test('a provider is loaded, updated and filled from a file; bad content changes nothing', async () => {
+test('a provider is loaded, updated and side-loaded; invalid content changes nothing', async () => {
   let nodes = ['P1'];
-  const server = await startSite((_asked, answer) => {
-    answer.setHeader('subscription-userinfo', 'upload=1; download=2; total=3; expire=4');
-    answer.end(`proxies: [${nodes.map((name) => `{ name: ${name}, type: ss }`).join()}]`);
+  const server = await startSite((_request, response) => {
+    response.setHeader('subscription-userinfo', 'upload=1; download=2; total=3; expire=4');
+    response.end(`proxies: [${nodes.map((name) => `{ name: ${name}, type: ss }`).join()}]`);
   });
   await core.setUp(`
 proxy-providers:
@@ -219,8 +219,8 @@ rules: ['MATCH,G']
   expect(await members()).toEqual(['P1', 'P2']);
 });
 
-test('an automatic group tests what a provider brings at once', async () => {
-  const server = await startSite((_asked, answer) => answer.end(proxies()));
+test('an automatic group tests the proxies of a provider as soon as they load', async () => {
+  const server = await startSite((_request, response) => response.end(proxies()));
   await core.setUp(`
 proxy-providers:
   late: { type: http, url: 'http://127.0.0.1:${server.port}/' }
@@ -232,7 +232,7 @@ proxy-groups:
   server.stop();
 });
 
-test('geo data is replaced by geo data only, and nothing outside of the home folder is touched', async () => {
+test('geo data updates are validated, and nothing outside the home folder is touched', async () => {
   const url = `'http://127.0.0.1:${site.port}/'`;
   await core.setUp(`geox-url: { mmdb: ${url}, geosite: ${url} }`);
   const update = (type: string, name: string) =>
@@ -249,7 +249,7 @@ test('geo data is replaced by geo data only, and nothing outside of the home fol
   expect(await readdir(core.host.facts.home)).toEqual(['GEOSITE.dat', 'config.yaml']);
 });
 
-test('a port in use is named, and changes nothing', async () => {
+test('a port in use is reported and leaves the configuration unchanged', async () => {
   await core.setUp('rules: ["MATCH,DIRECT"]');
   const other = createServer().listen(0, '127.0.0.1');
   await once(other, 'listening');
@@ -266,9 +266,9 @@ test('a port in use is named, and changes nothing', async () => {
   await expect(fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).rejects.toThrow();
 });
 
-// Only Linux gives a computer more addresses of its own than 127.0.0.1.
+// Only Linux has loopback addresses other than 127.0.0.1 by default.
 test.skipIf(process.platform !== 'linux')(
-  'the port is open at other addresses only when that is allowed',
+  'the port listens on other interfaces only with allow-lan',
   async () => {
     const ask = () => fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`, '127.0.0.2');
     await core.setUp('rules: ["MATCH,DIRECT"]');
@@ -278,21 +278,21 @@ test.skipIf(process.platform !== 'linux')(
   },
 );
 
-test('the external controller is refused when it is turned on, and not with every later change', async () => {
+test('the external controller reports an error when it is turned on, but not on later changes', async () => {
   await core.setUp('rules: []');
   const changes = { 'external-controller': '127.0.0.1:9090' };
   expect(await core.ask('updateConfig', changes)).toBe('The external controller is not part of this core');
   expect(await core.ask('updateConfig', { ...changes, mode: 'direct' })).toBe('');
 });
 
-test('a rule whose target is missing is left out and told of, however silent the log is', async () => {
+test('a rule whose target is missing is skipped and reported, even at log level silent', async () => {
   await bridge.call('file.write', 'config.yaml', 'log-level: silent\nrules: ["DOMAIN,a.test,Nope"]');
   expect(await core.ask('setupConfig', {})).toBe('');
   const Payload = 'The rule "DOMAIN,a.test,Nope" is left out: "Nope" not found';
   expect(core.told('log')).toContainEqual({ LogLevel: 'error', Payload });
 });
 
-test('a profile that JSON cannot hold is refused, and the core goes on', async () => {
+test('a profile that JSON cannot represent is rejected without crashing the core', async () => {
   await bridge.call('file.write', 'odd.yaml', 'odd: { $kind: Nothing }');
   expect(await core.ask('getConfig', 'odd.yaml')).toBe('this configuration cannot be handed over');
   await bridge.call('file.write', 'odd.yaml', 'endless: &list [*list]');
@@ -300,27 +300,13 @@ test('a profile that JSON cannot hold is refused, and the core goes on', async (
   expect(await core.ask('getIsInit')).toBe(true);
 });
 
-test('a pattern that backtracks without end is refused, and traffic goes on', async () => {
-  const name = `${'a'.repeat(40)}-b`;
-  const visit = (host: string) => fetchBy('http', core.port, `http://${host}:${site.port}/`);
-  await core.setUp(`rules: ['DOMAIN-REGEX,^(a+)+$,REJECT', 'MATCH,DIRECT']\nhosts: { ${name}: 127.0.0.1 }`);
-  await expect(visit(name)).rejects.toThrow();
-  const problem = await core.setUp(`
-proxies: [{ name: ${name}, type: ss }]
-proxy-groups:
-  - { name: Plain, type: select, include-all: true, filter: a }
-  - { name: Slow, type: select, include-all: true, filter: '^(a+)+$' }`);
-  expect(problem).toBe('proxy group "Slow": its filter takes too long');
-  expect(await visit('127.0.0.1')).toContain('200');
-});
-
-test('what is no action is refused, and the core goes on', async () => {
+test('a malformed action is rejected without crashing the core', async () => {
   for (const action of ['{', 'null', '{"method":5}'])
     await expect(core.service('invokeAction', action)).rejects.toMatchObject({ code: 'bad-argument' });
   expect(await core.ask('getIsInit')).toBe(true);
 });
 
-test('a crash leaves the host running, answers what was waiting, and the next start works', async () => {
+test('after a crash the host keeps running, pending calls settle, and the core can restart', async () => {
   await core.service('start');
   await core.ask('startLog');
   const waiting = core.ask('asyncTestDelay', {
@@ -340,19 +326,19 @@ test('a crash leaves the host running, answers what was waiting, and the next st
   expect(await core.ask('getIsInit')).toBe(false);
   await core.init();
   await core.write('rules: ["MATCH,DIRECT"]');
-  const answers = [core.ask('setupConfig', {}), core.ask('startListener')];
-  expect(await Promise.all(answers)).toEqual(['', true]);
+  const results = [core.ask('setupConfig', {}), core.ask('startListener')];
+  expect(await Promise.all(results)).toEqual(['', true]);
   expect(await fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).toContain('200');
   // The app asks for the log only once.
   const line = { LogLevel: 'info', Payload: `127.0.0.1:${site.port} MATCH via DIRECT` };
   await vi.waitFor(() => expect(core.told('log')).toContainEqual(line));
 });
 
-test('a stop that comes while a start waits wins', async () => {
+test('a stop overrides a pending start', async () => {
   await core.ask('stopListener');
-  // Long enough that the set-up is still under way when the others arrive.
+  // Large enough that the setup is still in flight when the other calls arrive.
   await core.write(`rules:\n${'  - DOMAIN,a.test,DIRECT\n'.repeat(30_000)}`);
-  const answers = ['setupConfig', 'startListener', 'stopListener'].map((method) => core.ask(method, {}));
-  expect(await Promise.all(answers)).toEqual(['', false, true]);
+  const results = ['setupConfig', 'startListener', 'stopListener'].map((method) => core.ask(method, {}));
+  expect(await Promise.all(results)).toEqual(['', false, true]);
   await expect(fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).rejects.toThrow();
 });

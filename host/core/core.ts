@@ -1,4 +1,4 @@
-/** The proxy core: one configuration at a time, the ports it listens on, and what can be asked of both. */
+/** The proxy core: owns the running configuration and the listening ports. */
 import { readFile, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { inTurn, orNothing, replaceFile } from '../disk.ts';
@@ -20,7 +20,7 @@ import { Tester } from './tester.ts';
 import type { Place } from './thread-messages.ts';
 import { Traffic } from './connections/traffic.ts';
 
-/** What the core tells by itself. */
+/** Emits an event to the app. */
 export type Report = (type: 'log' | 'delay' | 'request' | 'loaded', data: unknown) => void;
 
 export interface SetupParams {
@@ -78,7 +78,7 @@ export class Core {
     return this.#running;
   }
 
-  /** Other folders than the phone's home are not for the app to choose. */
+  /** Accepts only the host's home folder; the app cannot choose another. */
   initialise(home: string): boolean {
     this.isInitialised ||= resolve(home) === this.#place.home;
     return this.isInitialised;
@@ -91,19 +91,19 @@ export class Core {
     checkFilters(config);
     const missing = missingIn(config);
     for (const line of config.rules) {
-      const fault = missing(readRule(line));
-      if (fault) throw new Error(`rule "${line}": ${fault}`);
+      const problem = missing(readRule(line));
+      if (problem) throw new Error(`rule "${line}": ${problem}`);
     }
   }
 
-  /** The document as it stands in the file, with its rules under the name that the app expects. */
+  /** Returns the file's document, with `rules` renamed to `rule` as the app expects. */
   async readProfile(path: string): Promise<Document> {
     const { rules, ...document } = await this.#read(path);
     readConfig({ ...document, rules });
     return rules === undefined ? document : { ...document, rule: rules };
   }
 
-  /** Makes config.yaml the running configuration. After an error the old one stays in force. */
+  /** Makes config.yaml the running configuration. On error the previous one stays active. */
   setUp(params: SetupParams): Promise<void> {
     return this.#inTurn(async () => {
       const config = readConfig(await this.#read('config.yaml'));
@@ -152,9 +152,9 @@ export class Core {
   #readRules(config: Config, sources: Sources): RuleList {
     const missing = missingIn(config);
     const rules = config.rules.map(readRule).filter((rule, i) => {
-      const fault = missing(rule);
-      if (fault) this.log.write('error', `The rule "${config.rules[i]}" is left out: ${fault}`);
-      return !fault;
+      const problem = missing(rule);
+      if (problem) this.log.write('error', `The rule "${config.rules[i]}" is left out: ${problem}`);
+      return !problem;
     });
     return new RuleList(rules, sources, ({ type, payload }, reason) =>
       this.log.write('warning', `The rule "${type},${payload}" never matches: ${reason}`),
@@ -168,7 +168,7 @@ export class Core {
     if (externalController) this.log.write('warning', noController);
   }
 
-  /** Changes some settings of the running configuration. A port that cannot be had changes nothing. */
+  /** Changes settings of the running configuration. Rolls back if a port cannot be opened. */
   update(changes: Document): Promise<void> {
     return this.#inTurn(async () => {
       const before = this.#settings;
@@ -184,7 +184,7 @@ export class Core {
     });
   }
 
-  /** Listens as soon as no set-up is under way, unless it is stopped before. */
+  /** Starts listening after any setup in flight, unless `stop` is called first. */
   async start(): Promise<boolean> {
     this.#isListening = true;
     try {
@@ -194,7 +194,7 @@ export class Core {
       return false;
     }
     if (this.#isListening && this.#inbound.isOpen) return true;
-    // Without a configuration, its set-up has said what is wrong.
+    // Without a configuration, the failed setup has already reported the error.
     if (this.#isListening && this.#running) this.log.write('error', 'There is no port to listen on');
     return false;
   }
@@ -211,12 +211,12 @@ export class Core {
     const { mixedPort, port, socksPort, allowLan } = this.#settings;
     const ports = new Set([mixedPort, port, socksPort].filter((each) => each > 0));
     await this.#inbound.listen(Array.from(ports, (each) => ({ port: each, allowLan })));
-    // The stop may have come while the ports were opened.
+    // `stop` may have been called while the ports were opening.
     if (this.#isListening) this.tester.start(this.#running.proxies);
     else this.#inbound.stop();
   }
 
-  /** Downloads geo data from the address that the configuration has for it. */
+  /** Downloads geo data from the URL configured for its type. */
   async updateGeoData(type: string, name: string): Promise<void> {
     const url = this.running && this.#settings.geoxUrl.get(type.toLowerCase());
     if (!url) throw new Error(`the configuration has no address for ${type}`);
@@ -239,7 +239,7 @@ export class Core {
     return readDocument(source);
   }
 
-  /** Set-ups, changes and starts follow each other. */
+  /** Serializes setups, updates and starts. */
   #inTurn<T>(work: () => Promise<T>): Promise<T> {
     return inTurn(join(this.#place.home, 'config.yaml'), work);
   }

@@ -1,4 +1,4 @@
-/** The phone's native channels for the app, its installer and the Wi-Fi name. */
+/** The device's native channels for the app, its installer and the Wi-Fi name. */
 import { stat } from 'node:fs/promises';
 import { BridgeError } from '../../bridge/contract.ts';
 import { writeJson } from '../../values/exact-json.ts';
@@ -13,12 +13,12 @@ export type Channel = Readonly<Record<string, (argument: unknown) => unknown>>;
 const named = (name: string, argument: unknown) => text.read(map(text).read(argument).get(name));
 
 export interface Shortcut {
-  /** As the app names it; nothing until it has. */
+  /** Null until the app has set it. */
   label: string | null;
 }
 
 export function appChannel({ home, file }: Phone, shortcut: Shortcut): Channel {
-  // The page's end of the bridge draws these four. They get here only where there is no page.
+  // The page's side of the bridge handles these four. They reach the host only when there is no page.
   const needsScreen = () => false;
   return {
     moveTaskToBack: needsScreen,
@@ -33,7 +33,7 @@ export function appChannel({ home, file }: Phone, shortcut: Shortcut): Channel {
       const found = (await file.read()).packages.find(({ packageName }) => packageName === name);
       return found ? packageIcon(home, found) : null;
     },
-    // A list of recent apps is not part of the pretended phone.
+    // The simulated device has no list of recent apps.
     updateExcludeFromRecents: () => true,
     initShortcuts(argument) {
       shortcut.label = text.read(argument);

@@ -1,4 +1,4 @@
-/** The channel of the support-chat client. The simulated device has no chat window: it only keeps the session's facts. */
+/** The channel of the support-chat client. The simulated device has no chat window: it only stores the chat's data. */
 import { randomUUID } from 'node:crypto';
 import { BridgeError } from '../../bridge/contract.ts';
 import { record, text } from '../../values/record.ts';

@@ -4,16 +4,16 @@ import { homedir } from 'node:os';
 import { extname, join, resolve } from 'node:path';
 import { orNothing } from '../disk.ts';
 
-/** LUMVANE_DOWNLOADS names another folder, seen from the phone's own. */
+/** LUMVANE_DOWNLOADS overrides the folder; a relative path is resolved against the data folder. */
 async function downloadFolder(phoneFolder: string): Promise<string> {
   if (process.env.LUMVANE_DOWNLOADS) return resolve(phoneFolder, process.env.LUMVANE_DOWNLOADS);
-  // Where Linux desktops note the folder's name in the user's language.
+  // Linux desktops store the folder's localized name here.
   const configured = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
   const noted = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec((await orNothing(readFile(configured, 'utf8'))) ?? '')?.[1];
   return noted ? noted.replace('$HOME', homedir()) : join(homedir(), 'Downloads');
 }
 
-/** Copies the file to the download folder under this name, or a similar one that is free. Answers its path. */
+/** Copies the file to the download folder, numbering the name if it is taken. Returns the path. */
 export async function saveToDownloads(phoneFolder: string, source: string, name: string): Promise<string> {
   const folder = await downloadFolder(phoneFolder);
   await mkdir(folder, { recursive: true });
@@ -31,7 +31,7 @@ export async function saveToDownloads(phoneFolder: string, source: string, name:
   }
 }
 
-/** Names come from subscriptions too: no folders, no hidden files, nothing that a file system refuses. */
+/** Names can come from subscriptions, so remove path separators, leading dots and invalid characters. */
 const safeName = (name: string) =>
   name
     .replace(/[\p{Cc}/\\:*?"<>|]/gu, '_')

@@ -1,19 +1,19 @@
-/** Hands addresses to the user's own programs. */
+/** Opens URLs in the user's default programs. */
 import { spawn } from 'node:child_process';
 import { isOpenableUrl } from '../../bridge/openable-url.ts';
 
-/** Each gets the address as one argument; no shell reads it. */
+/** Each receives the URL as a single argument, without a shell. */
 const openers: Partial<Record<NodeJS.Platform, readonly [command: string, ...more: string[]]>> = {
   darwin: ['open'],
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],
 };
 
-/** An opener that still runs after this time has found its program. */
+/** An opener that is still running after this many milliseconds is assumed to have succeeded. */
 const launchTimeout = 1000;
 
 /**
- * Answers whether the address was opened. LUMVANE_OPENER names another program for it; when it is set to nothing, the
- * address is only printed.
+ * Returns whether the URL was opened. LUMVANE_OPENER overrides the program; if it is set but empty, the URL
+ * is only printed.
  */
 export async function openAddress(address: string, isPayment = false): Promise<boolean> {
   if (!isOpenableUrl(address, isPayment)) return false;

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { orNothing, replaceFile } from '../disk.ts';
 
-/** Path of an icon with the app's first letter, on a colour made from its name. */
+/** Returns the path of a generated icon: the app's first letter on a colour derived from its name. */
 export async function packageIcon(
   home: string,
   { packageName, label }: { packageName: string; label: string },

@@ -1,4 +1,4 @@
-/** `phone.json`: all that the pretended phone "is". Anyone may edit it while the host runs. */
+/** `phone.json`: the properties of the simulated device. It can be edited while the host runs. */
 import { watch } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -24,14 +24,14 @@ const installed = (
 
 export const PhoneDescription = record('PhoneDescription', {
   platform: choice('Platform', ['android', 'linux', 'macos', 'windows']).or('android'),
-  /** Version of the phone's system; 0 where it has none. */
+  /** The API level of the device's system; 0 on platforms without one. */
   sdk: int.or(34),
   /** The kinds of network in use: wifi, mobile, ethernet, vpn, other. */
   connections: list(text).or(['wifi']),
   wifi: Wifi.or(Wifi({ ssid: 'Home' })),
-  /** 0 granted, 1 denied, 2 denied for good. */
+  /** 0 granted, 1 denied, 2 denied permanently. */
   locationPermission: int.or(1),
-  /** What the user answers when asked for it. */
+  /** The simulated user's response to the permission prompt, with the same values. */
   locationAnswer: int.or(0),
   batteryOptimizationDisabled: bool.or(false),
   installApk: choice('InstallAnswer', ['accept', 'refuse']).or('accept'),
@@ -53,7 +53,7 @@ export type PhoneDescription = Of<typeof PhoneDescription>;
 
 export class PhoneFile {
   readonly #path: string;
-  /** As it was read last. */
+  /** The most recently read description. */
   now = PhoneDescription();
 
   constructor(folder: string) {
@@ -64,7 +64,7 @@ export class PhoneFile {
     return readFile(this.#path, 'utf8');
   }
 
-  /** What stands in the file now. A slip in it is told in the terminal, and the phone stays as it was. */
+  /** Reads the file again. If it is invalid, logs the error and keeps the previous description. */
   async read(): Promise<PhoneDescription> {
     const source = await orNothing(this.text());
     try {
@@ -77,7 +77,7 @@ export class PhoneFile {
     return this.now;
   }
 
-  /** Throws, and changes nothing, when the text describes no phone. */
+  /** Throws without changing anything if `source` is not a valid description. */
   async save(source: string): Promise<void> {
     const description = PhoneDescription.read(parseJson(source));
     await inTurn(this.#path, () => replaceFile(this.#path, source));
@@ -88,10 +88,10 @@ export class PhoneFile {
     await this.save(writeJson({ ...(await this.read()), ...change }, 2));
   }
 
-  /** Answers the function that ends it. */
+  /** Watches the file for changes. Returns the unsubscribe function. */
   watch(changed: (description: PhoneDescription) => void): () => void {
     const name = basename(this.#path);
-    // The folder, because a file that is replaced is another file.
+    // Watch the folder, because a watcher on the file is lost when the file is replaced.
     const watcher = watch(dirname(this.#path), { persistent: false }, (_, file) => {
       if (file === name) void this.read().then(changed);
     });

@@ -17,7 +17,7 @@ async function press(fields: Record<string, string>, origin = host.address): Pro
   return (await fetch(address(), { method: 'POST', body, headers: { origin }, redirect: 'manual' })).status;
 }
 
-test('its buttons reach the app', async () => {
+test('the buttons of the settings page send events to the app', async () => {
   const received: string[] = [];
   const stop = bridge.on('channel.event', ({ channel, method }) => received.push(`${channel} ${method}`));
   const link = 'lumvane://install-config?url=https%3A%2F%2Fsite.test%2Fa';
@@ -28,11 +28,11 @@ test('its buttons reach the app', async () => {
   expect(await press({ do: 'link', value: link })).toBe(303);
   await linked;
   expect([await bridge.call('phone.takeLink'), await bridge.call('phone.takeLink')]).toEqual([link, null]);
-  expect(received).toEqual(['start', 'stop', 'start'].map((method) => `com.tarnwell.brask/tile ${method}`));
+  expect(received).toEqual(['start', 'stop', 'toggle'].map((method) => `com.tarnwell.brask/tile ${method}`));
   stop();
 });
 
-test('it saves what describes a phone, and nothing from elsewhere', async () => {
+test('the settings page saves a valid description and rejects invalid or forged forms', async () => {
   const now = () => readFile(join(host.folder, 'phone.json'), 'utf8');
   const value = '{ "sdk": 29 }';
   expect(await press({ do: 'describe', value })).toBe(303);

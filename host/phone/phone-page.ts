@@ -1,4 +1,4 @@
-/** The phone's own settings page: shows `phone.json`, and is a tester's way to press what lies outside of the app. */
+/** The device's settings page: edits `phone.json` and lets a tester press controls outside the app. */
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text as readText } from 'node:stream/consumers';
@@ -6,18 +6,20 @@ import type { Route } from '../server.ts';
 
 export interface PhoneControls {
   description(): Promise<string>;
-  /** Throws when the text describes no phone. */
+  /** Throws if `text` is not a valid description. */
   describe(text: string): Promise<void>;
   shortcutLabel(): string | null;
+  /** The user data that the app has passed to the support chat. */
+  chatFacts: ReadonlyMap<string, string>;
   pressTile(method: 'start' | 'stop'): void;
-  pressShortcut(): Promise<void>;
+  pressShortcut(): void;
   openLink(link: string): void;
 }
 
-const mostBytes = 1_000_000;
+const maxBytes = 1_000_000;
 
 export function phonePage(controls: PhoneControls, address: () => string): Route {
-  /** Only the page itself knows it, so no other site can press its buttons. */
+  /** CSRF token: only this page knows it, so other sites cannot submit its forms. */
   const secret = randomBytes(24).toString('hex');
 
   const buttons = new Map<string | null, (value: string) => void | Promise<void>>([
@@ -46,7 +48,7 @@ export function phonePage(controls: PhoneControls, address: () => string): Route
 
 async function readForm(request: IncomingMessage): Promise<URLSearchParams | null> {
   const length = Number(request.headers['content-length']);
-  return length <= mostBytes ? new URLSearchParams(await readText(request)) : null;
+  return length <= maxBytes ? new URLSearchParams(await readText(request)) : null;
 }
 
 function show(response: ServerResponse, status: number, html: string): void {
@@ -55,7 +57,7 @@ function show(response: ServerResponse, status: number, html: string): void {
     'Cache-Control': 'no-store',
     'Content-Security-Policy':
       "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'; frame-ancestors 'none'",
-    // With "no-referrer" the form would not tell its origin.
+    // With "no-referrer" the form would send `Origin: null`.
     'Referrer-Policy': 'same-origin',
   });
   response.end(html);
@@ -69,6 +71,7 @@ function page(controls: PhoneControls, secret: string, description: string, mess
   const button = (action: string, label: string) =>
     `<button name="do" value="${action}">${escaped(label)}</button>`;
   const shortcut = controls.shortcutLabel();
+  const facts = [...controls.chatFacts].map((fact) => `<li>${escaped(fact.join(': '))}</li>`).join('');
   return `<!doctype html><html lang="en"><meta charset="utf-8"><title>Phone settings</title>
 <meta name="viewport" content="width=device-width"><meta name="color-scheme" content="light dark">
 <style>*{box-sizing:border-box;max-width:100%}body{font:16px system-ui;width:40rem;margin:auto;padding:1rem}textarea{width:100%;height:24rem;font:13px monospace}
@@ -78,6 +81,7 @@ button,input{font:inherit;padding:.4rem .8rem}form{margin:1rem 0}</style>
 ${shortcut === null ? '' : `<h2>App icon</h2>${form(button('shortcut', shortcut))}`}
 <h2>Open a link in the app</h2>
 ${form(`<input name="value" size="40" placeholder="lumvane://install-config?url=…" aria-label="Link">${button('link', 'Open')}`)}
+${facts && `<h2>Support chat</h2><ul>${facts}</ul>`}
 <h2>This phone</h2>${message && `<p role="alert">${escaped(message)}</p>`}
 ${form(`<textarea name="value" aria-label="phone.json" spellcheck="false">\n${escaped(description)}</textarea>${button('describe', 'Save')}`)}</html>`;
 }

@@ -9,13 +9,13 @@ let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));
 afterAll(() => host.stop());
 
-/** All that is not given takes its default. */
+/** Omitted properties take their defaults. */
 const describePhone = (description: object) =>
   writeFile(join(host.folder, 'phone.json'), JSON.stringify(description));
 const app = (method: string, argument?: unknown) => bridge.invoke('com.tarnwell.brask/app', method, argument);
 const wifi = (method: string) => bridge.invoke('wifi_ssid', method);
 
-test('the phone is what its file says, at once after each change', async () => {
+test('changes to phone.json take effect immediately', async () => {
   expect(await app('isBatteryOptimizationDisabled')).toBe(false);
   await describePhone({ batteryOptimizationDisabled: true, platform: 'linux', sdk: 0 });
   expect(await app('isBatteryOptimizationDisabled')).toBe(true);
@@ -25,7 +25,7 @@ test('the phone is what its file says, at once after each change', async () => {
   expect(host.output()).toContain('phone.json cannot be read');
 });
 
-test('the Wi-Fi name needs Wi-Fi and the permission, and a final no is final', async () => {
+test('the Wi-Fi name needs Wi-Fi and the permission, and a permanent denial stays', async () => {
   await describePhone({ locationAnswer: 0 });
   expect([await wifi('getSsid'), await wifi('checkPermission')]).toEqual([null, 1]);
   expect([await wifi('requestPermission'), await wifi('getSsid')]).toEqual([0, 'Home']);
@@ -35,12 +35,12 @@ test('the Wi-Fi name needs Wi-Fi and the permission, and a final no is final', a
   expect(await wifi('requestPermission')).toBe(2);
 });
 
-test('another network is told once', async () => {
+test('a change of network or Wi-Fi name is reported once', async () => {
   await describePhone({ connections: ['wifi'] });
   const received: string[][] = [];
   const next = new Promise<void>((resolve) => {
     bridge.on('phone.connections', (kinds) => {
-      if (received.push(kinds) === 2) resolve();
+      if (received.push(kinds) === 3) resolve();
     });
   });
   expect(await bridge.call('phone.connections')).toEqual(['wifi']);
@@ -48,11 +48,13 @@ test('another network is told once', async () => {
   while (received.length === 0) await bridge.call('phone.connections');
   await describePhone({ connections: ['mobile'], sdk: 30 });
   await describePhone({ connections: [] });
+  while (received.length === 1) await bridge.call('phone.connections');
+  await describePhone({ connections: [], wifi: { ssid: 'Office' } });
   await next;
-  expect(received).toEqual([['mobile'], []]);
+  expect(received).toEqual([['mobile'], [], []]);
 });
 
-test('apps have an icon, and the installer takes only what is there', async () => {
+test('apps have an icon, and the installer accepts only existing files in the home folder', async () => {
   await describePhone({});
   const icon = (await app('getPackageIcon', { packageName: 'org.example.mail' })) as string;
   expect(await bridge.call('file.readText', icon)).toContain('<svg');
@@ -70,11 +72,11 @@ test.each([
   ['com.tarnwell.brask/app', 'constructor', null, 'not-implemented'],
   ['com.tarnwell.brask/other', 'tip', null, 'not-implemented'],
   ['com.tarnwell.brask/app', 'getPackageIcon', 'no object', 'bad-argument'],
-])('a call of %s %s with %j is refused', async (channel, method, argument, code) => {
+])('a call of %s %s with %j is rejected', async (channel, method, argument, code) => {
   await expect(bridge.invoke(channel, method, argument)).rejects.toMatchObject({ code });
 });
 
-test('a saved file takes a free name in the download folder and nowhere else', async () => {
+test('a saved file gets an unused name and stays inside the download folder', async () => {
   await bridge.call('file.write', 'temporary/a', 'content');
   const save = (name: string) => bridge.call('phone.saveFile', 'temporary/a', name);
   const downloads = join(host.folder, 'downloads');
@@ -86,7 +88,7 @@ test('a saved file takes a free name in the download folder and nowhere else', a
   await expect(bridge.call('phone.saveFile', 'temporary/none', 'b')).rejects.toThrow('no such file');
 });
 
-test('an address reaches its program as one argument, and only addresses of the web, mail and telephone do', async () => {
+test('only web, mail, telephone and payment URLs are opened, each as a single argument', async () => {
   const opener = join(host.folder, 'opener');
   await writeFile(
     opener,
@@ -103,6 +105,19 @@ test('an address reaches its program as one argument, and only addresses of the 
     expect(await bridge.call('phone.open', 'https://refused.test/')).toBe(false);
     for (const address of ['file:///etc/passwd', 'javascript:alert(1)', '--help', '/etc/passwd'])
       expect(await bridge.call('phone.open', address)).toBe(false);
+
+    expect(await bridge.call('phone.open', 'wallet://pay?id=1')).toBe(false);
+    expect(await bridge.call('phone.open', 'wallet://pay?id=1', true)).toBe(true);
+    const unsafe = [
+      ' Java\tScript:1',
+      'data:,a',
+      'blob:a',
+      'file:///a',
+      'content://a',
+      'C:\\a.exe',
+      '--help',
+    ];
+    for (const address of unsafe) expect(await bridge.call('phone.open', address, true)).toBe(false);
   } finally {
     await other.stop();
   }

@@ -1,6 +1,6 @@
-/** The pretended phone: its channels, networks, links, download folder and settings page. */
+/** The simulated device: its channels, networks, links, download folder and settings page. */
 import { networkInterfaces } from 'node:os';
-import { BridgeError } from '../../bridge/contract.ts';
+import { BridgeError, chatChannel } from '../../bridge/contract.ts';
 import { equal } from '../../values/equal.ts';
 import { ReadError } from '../../values/record.ts';
 import { startCoreService } from '../core/service.ts';
@@ -8,6 +8,7 @@ import { insideHome } from '../inside-home.ts';
 import type { Handlers, Phone } from '../handlers.ts';
 import type { Route } from '../server.ts';
 import { appChannel, installerChannel, wifiChannel, type Channel, type Shortcut } from './channels.ts';
+import { supportChat } from './chat.ts';
 import { saveToDownloads } from './downloads.ts';
 import { openAddress } from './open-address.ts';
 import { phonePage } from './phone-page.ts';
@@ -32,12 +33,16 @@ export function phoneService(phone: Phone): PhoneService {
   const { file, folder, home } = phone;
   const shortcut: Shortcut = { label: null };
   const core = startCoreService(phone);
-  let waitingLink: string | null = null;
-  let connections = file.now.connections;
+  const chat = supportChat((method, argument) =>
+    phone.send('channel.event', { channel: chatChannel, method, argument }),
+  );
+  const waitingLinks: string[] = [];
+  let network = { connections: file.now.connections, wifi: file.now.wifi };
 
   const channels: ReadonlyMap<string, Channel> = new Map([
     ['com.tarnwell.brask/app', appChannel(phone, shortcut)],
     ['com.tarnwell.brask/apk_installer', installerChannel(phone)],
+    [chatChannel, chat.channel],
     ['wifi_ssid', wifiChannel(phone)],
   ]);
 
@@ -54,7 +59,7 @@ export function phoneService(phone: Phone): PhoneService {
     }
   }
 
-  const pressTile = (method: 'start' | 'stop') =>
+  const pressTile = (method: 'start' | 'stop' | 'toggle') =>
     phone.send('channel.event', { channel: 'com.tarnwell.brask/tile', method, argument: null });
 
   const page = phonePage(
@@ -62,21 +67,22 @@ export function phoneService(phone: Phone): PhoneService {
       description: () => file.text(),
       describe: (text) => file.save(text),
       shortcutLabel: () => shortcut.label,
+      chatFacts: chat.facts,
       pressTile,
-      async pressShortcut() {
-        pressTile((await core.invoke('getRunTime', null)) ? 'stop' : 'start');
-      },
+      // Only the app knows whether a VPN that is off is stopped or paused.
+      pressShortcut: () => pressTile('toggle'),
       openLink(link) {
-        waitingLink = link;
+        waitingLinks.push(link);
         phone.send('phone.link', null);
       },
     },
     () => phone.address(),
   );
 
-  const stopWatching = file.watch((description) => {
-    if (equal(description.connections, connections)) return;
-    connections = description.connections;
+  const stopWatching = file.watch(({ connections, wifi }) => {
+    // Going from one Wi-Fi to another changes only the name.
+    if (equal({ connections, wifi }, network)) return;
+    network = { connections, wifi };
     phone.send('phone.connections', [...connections]);
   });
 
@@ -90,11 +96,7 @@ export function phoneService(phone: Phone): PhoneService {
           addresses.map(({ address, family, internal }) => ({ name, address, family, isInternal: internal })),
         ),
       'phone.saveFile': async (path, name) => saveToDownloads(folder, await insideHome(home, path), name),
-      'phone.takeLink'() {
-        const link = waitingLink;
-        waitingLink = null;
-        return link;
-      },
+      'phone.takeLink': () => waitingLinks.shift() ?? null,
     },
     routes: { '/phone': page },
     async stop() {

@@ -1,4 +1,4 @@
-/** Restarts the core and goes on as before, and puts things right when the core has ended by itself. */
+/** Restarts the core, and recovers when it has crashed or hung. */
 import { action, Action } from '../common/atoms.ts';
 import { coreController } from '../core/core-controller.ts';
 import { service } from '../core/service.ts';
@@ -11,35 +11,35 @@ import { setupActionProvider } from './setup-action.ts';
 class CoreAction extends Action {
   #restart: Promise<unknown> | null = null;
 
-  /** Starts the core anew. A proxy that ran runs again afterwards. Calls at the same time share one restart. */
+  /** Restarts the core, and the proxy if it was running. Concurrent calls share one restart. */
   async initCore(): Promise<void> {
-    // Both begin at once, so that a start under way is called off before it sees the core go.
+    // Run both at once, so that a start in flight is aborted before it sees the core disappear.
     this.#restart ??= Promise.all([disconnectCore(this), this.tryInitCore()]).finally(
       () => (this.#restart = null),
     );
     await this.#restart;
   }
 
-  /** Connects when there is no connection; otherwise nothing happens. */
+  /** Connects if there is no connection; otherwise does nothing. */
   async tryInitCore(): Promise<void> {
     if (service.isConnected) return;
     const setup = this.get(setupActionProvider);
     await (this.get(isStartProvider) ? setup.updateStatus(true) : setup.prepareCore());
   }
 
-  /** The core has ended by itself. */
+  /** Handles a crash of the core. */
   async crash(reason: string): Promise<void> {
     await this.#lose(currentAppLocalizations().coreCrashed(reason));
   }
 
-  /** When there is doubt whether the core is still there: one that is gone or hangs is replaced. */
+  /** Checks that the core is alive, and replaces it if it is gone or hung. */
   async checkCore(): Promise<void> {
     if (service.isConnected && !(await coreController.getIsInit()))
       await this.#lose(this.get(isStartProvider) ? currentAppLocalizations().coreLost : '');
     await this.tryInitCore();
   }
 
-  /** In the background the proxy stays marked as started, so that coming back starts it again. */
+  /** In the background the proxy stays marked as started, so that it restarts when the app resumes. */
   async #lose(message: string): Promise<void> {
     if (!service.isConnected) return;
     const ended = disconnectCore(this);

@@ -1,4 +1,4 @@
 import { coreController } from '../core/core-controller.ts';
 
-/** Makes the core crash, to see what the app does then. */
+/** Crashes the core, to test the app's recovery. */
 export const crashCore = () => coreController.crash();

@@ -1,7 +1,7 @@
 import { appPath } from '../common/app-path.ts';
 import { geoItems } from '../models/geo-data.ts';
 
-/** Whether a file may be replaced that a downloaded profile names: it lies in the home folder and is not the app's own. */
+/** Whether a path from a downloaded profile may be overwritten: it is in the home folder and not the app's own. */
 export function isForeignFile(path: string): boolean {
   const { home } = appPath;
   const full = normalized(/^([a-z]:)?[\\/]/i.test(path) ? path : `${home}/${path}`);
@@ -13,7 +13,7 @@ export function isForeignFile(path: string): boolean {
   return isIn(`${home}/`) && ![...own, ...inHome.map((name) => `${home}/${name}`)].some(isIn);
 }
 
-/** Some phones do not tell small letters from capital ones. */
+/** Lower-cased, since some file systems are case-insensitive. */
 function normalized(path: string): string {
   const parts: string[] = [];
   for (const part of path.toLowerCase().split(/[\\/]/))

@@ -24,7 +24,7 @@ const describePhone = (description: object) =>
   writeFile(join(host.folder, 'phone.json'), JSON.stringify(description));
 const permissions = () => store.get(permissionsProvider);
 
-test('the location is asked for only when a network is excluded, and then the network is known', async () => {
+test('the location permission is requested only when a network is excluded, and then the SSID is read', async () => {
   await describePhone({ locationPermission: 1, locationAnswer: 0 });
   await permissions().refresh();
   expect([store.get(locationPermissionsProvider), store.get(currentSSIDProvider)]).toEqual(['denied', null]);
@@ -34,34 +34,37 @@ test('the location is asked for only when a network is excluded, and then the ne
     'granted',
     'Home',
   ]);
+  await describePhone({ locationPermission: 0, wifi: { ssid: 'Office' } });
+  await permissions().refresh();
+  expect(store.get(currentSSIDProvider)).toBe('Office');
 });
 
-test('while the user is being asked, nobody asks again', async () => {
+test('there is no second request while the permission prompt is open', async () => {
   await describePhone({ locationPermission: 1 });
   store.set(excludeSSIDsProvider, ['Home']);
-  const answer = deferred<'denied'>();
-  const ask = vi.spyOn(wifiSsidManager, 'requestPermission').mockReturnValue(answer.promise);
+  const result = deferred<'denied'>();
+  const ask = vi.spyOn(wifiSsidManager, 'requestPermission').mockReturnValue(result.promise);
   onTestFinished(() => ask.mockRestore());
   const checks = [permissions().checkLocation(), permissions().checkLocation()];
   await Promise.race(checks);
-  answer.resolve('denied');
+  result.resolve('denied');
   await Promise.all(checks);
   expect(ask).toHaveBeenCalledTimes(1);
 });
 
-test('a final no stays until the permission is granted', async () => {
+test('permanentlyDenied is kept until the permission is granted', async () => {
   store.set(locationPermissionsProvider, 'permanentlyDenied');
-  for (const [answer, noted] of [
+  for (const [result, noted] of [
     [1, 'permanentlyDenied'],
     [0, 'granted'],
   ] as const) {
-    await describePhone({ locationPermission: answer });
+    await describePhone({ locationPermission: result });
     await permissions().checkLocation();
     expect(store.get(locationPermissionsProvider)).toBe(noted);
   }
 });
 
-test('back from the battery settings, the phone is given time', async () => {
+test('after a visit to the battery settings, the check is retried until the change shows', async () => {
   await describePhone({ batteryOptimizationDisabled: false });
   permissions().batteryCheckRequested = true;
   const check = permissions().checkBatteryOptimization();

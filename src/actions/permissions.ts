@@ -1,4 +1,4 @@
-/** Asks the phone for the location and battery permissions, and notes the answers. */
+/** Checks and requests the location and battery permissions, and stores the results. */
 import { action, Action } from '../common/atoms.ts';
 import { retry } from '../common/timing.ts';
 import { app } from '../native/app.ts';
@@ -12,20 +12,20 @@ import { Loading } from '../providers/screen-state.ts';
 import { excludeSSIDsProvider } from '../providers/settings.ts';
 
 class Permissions extends Action {
-  /** Set when the user is sent to the battery settings: the next check gives them time to take effect. */
+  /** Set when the user is sent to the battery settings: the next check retries until the change takes effect. */
   batteryCheckRequested = false;
   #isRequesting = false;
 
-  /** At start-up and whenever the app is shown again. */
+  /** Called at start-up and whenever the app resumes. */
   async refresh(): Promise<void> {
     await Promise.all([this.checkLocation(), this.checkBatteryOptimization()]);
   }
 
   async checkLocation(): Promise<void> {
-    const answer = await wifiSsidManager.checkPermission();
-    const isFinal = this.get(locationPermissionsProvider) === 'permanentlyDenied' && answer !== 'granted';
-    if (!isFinal) await this.#note(answer);
-    if (answer !== 'denied' || this.get(excludeSSIDsProvider).length === 0 || this.#isRequesting) return;
+    const result = await wifiSsidManager.checkPermission();
+    const isFinal = this.get(locationPermissionsProvider) === 'permanentlyDenied' && result !== 'granted';
+    if (!isFinal) await this.#note(result);
+    if (result !== 'denied' || this.get(excludeSSIDsProvider).length === 0 || this.#isRequesting) return;
     this.#isRequesting = true;
     try {
       await this.requestLocation();
@@ -35,16 +35,15 @@ class Permissions extends Action {
   }
 
   async requestLocation(): Promise<WifiSsidPermission> {
-    const answer = await wifiSsidManager.requestPermission();
-    await this.#note(answer);
-    return answer;
+    const result = await wifiSsidManager.requestPermission();
+    await this.#note(result);
+    return result;
   }
 
-  /** With the permission the name of the Wi-Fi can be read at last. */
+  /** The Wi-Fi name needs the permission, and may have changed while the app was in the background. */
   async #note(permission: WifiSsidPermission): Promise<void> {
     this.set(locationPermissionsProvider, permission);
-    if (permission === 'granted' && this.get(currentSSIDProvider) === null)
-      this.set(currentSSIDProvider, await wifiSsidManager.getSsid());
+    if (permission === 'granted') this.set(currentSSIDProvider, await wifiSsidManager.getSsid());
   }
 
   async checkBatteryOptimization(): Promise<void> {
@@ -53,7 +52,7 @@ class Permissions extends Action {
     try {
       const isDisabled = await retry(
         () => app.isBatteryOptimizationDisabled(),
-        (answer) => !answer,
+        (result) => !result,
         { maxAttempts: isRequested ? 5 : 1, delay: 500 },
       );
       this.set(batteryOptimizationDisableProvider, isDisabled);

@@ -1,7 +1,7 @@
 import { bridge } from '../../bridge/client.ts';
 import { picker } from '../native/picker.ts';
 
-/** Name and bytes of a file that the user picks. Nothing when the user cancels. */
+/** Lets the user pick a file. Returns its name and bytes, or null if the user cancels. */
 export async function pickContent(): Promise<{ name: string; bytes: Uint8Array } | null> {
   const file = await picker.pickFile();
   if (!file) return null;

@@ -20,7 +20,7 @@ afterEach(() => {
 });
 const proxies = () => store.get(proxiesActionProvider);
 
-test('quick picks in two groups both reach the core, of two in one group only the last', async () => {
+test('selections are debounced per group', async () => {
   const change = vi.spyOn(proxies(), 'changeProxy').mockResolvedValue();
   vi.spyOn(proxies(), 'updateGroups').mockResolvedValue();
   for (const [group, proxy] of [
@@ -37,7 +37,7 @@ test('quick picks in two groups both reach the core, of two in one group only th
   ]);
 });
 
-test('a delay test that breaks off counts as timed out, and the others go on', async () => {
+test('a delay test that throws counts as timed out, and the others continue', async () => {
   vi.spyOn(coreController, 'getDelay').mockImplementation(async (url, name) => {
     if (name === 'broken') throw new Error('closed');
     return Delay({ name, url, value: 42 });
@@ -48,7 +48,7 @@ test('a delay test that breaks off counts as timed out, and the others go on', a
   expect([delayOf('broken'), delayOf('good')]).toEqual([-1, 42]);
 });
 
-test('a pick that still waits does not reach the core once another profile is chosen', async () => {
+test('a pending selection is dropped after a profile switch', async () => {
   const change = vi.spyOn(proxies(), 'changeProxy').mockResolvedValue();
   proxies().changeProxyDebounce('Proxy', 'DIRECT');
   store.set(currentProfileIdProvider, 2n);
@@ -56,7 +56,7 @@ test('a pick that still waits does not reach the core once another profile is ch
   expect(change).not.toHaveBeenCalled();
 });
 
-test('a slow reload of the groups does not replace a later one, and an empty answer is asked for again', async () => {
+test('a slow reload of the groups does not overwrite a later one, and an empty response is retried', async () => {
   const profile = newProfile({ label: 'A' });
   store.set(profilesProvider, [profile]);
   store.set(currentProfileIdProvider, profile.id);

@@ -23,7 +23,7 @@ test.each([
   expect(Math.sign(compareVersions(a, b))).toBe(sign);
 });
 
-test('only a newer release is one, and an answer that says nothing is a failure', async () => {
+test('only a newer release is returned, and a response without a valid version fails', async () => {
   let tag: unknown;
   const feed = createServer((_request, response) => response.end(JSON.stringify({ tag_name: tag })));
   await once(feed.listen(0, '127.0.0.1'), 'listening');
@@ -37,7 +37,7 @@ test('only a newer release is one, and an answer that says nothing is a failure'
   feed.close();
 });
 
-test('"Don\'t remind again" ends the automatic check', async () => {
+test('"Don’t remind again" disables the automatic check', async () => {
   const store = newStore();
   expect(parseReleaseBody('New:\n- Fix A\n- \n-\n- Fix B')).toEqual(['Fix A', 'Fix B']);
   const shown = showUpdateDialog(store, Release({ version: 'v2' }));

@@ -1,4 +1,4 @@
-/** Asks the release feed for a newer version and offers it to the user. */
+/** Checks the release feed for a newer version and offers it to the user. */
 import { createElement } from 'react';
 import { bridge } from '../../bridge/client.ts';
 import { parseJson } from '../../values/exact-json.ts';
@@ -17,7 +17,7 @@ import { errorText } from './safe-run.ts';
 export const Release = record('Release', { version: text.as('tag_name'), notes: text.or('').as('body') });
 export type Release = Of<typeof Release>;
 
-/** The latest release when it is newer than this version. Fails when that cannot be found out. */
+/** Returns the latest release if it is newer than this version, otherwise null. Throws if the check fails. */
 export async function checkForUpdate(http: Http, feed = releaseFeed): Promise<Release | null> {
   try {
     const release = Release.read(parseJson(await asBrowser(http).text(feed)));
@@ -29,14 +29,14 @@ export async function checkForUpdate(http: Http, feed = releaseFeed): Promise<Re
   }
 }
 
-/** Silent unless there is something new. */
+/** Shows nothing unless there is a new release. */
 export async function autoCheckUpdate(access: Access): Promise<void> {
   if (!access.get(appSettingProvider).autoCheckUpdate || !releaseFeed) return;
   const release = await checkForUpdate(access.get(httpProvider)).catch(() => null);
   if (release) await showUpdateDialog(access, release);
 }
 
-/** Only a user who asked for the check is told that there is nothing new. */
+/** "Up to date" is shown only for a manual check. */
 export async function showUpdateDialog(
   { set }: Access,
   release: Release | null,
@@ -59,11 +59,11 @@ export async function showUpdateDialog(
     set(appSettingProvider, (setting) => ({ ...setting, autoCheckUpdate: false }));
 }
 
-/** The items of the lists in release notes. */
+/** The bullet items in release notes. */
 export const parseReleaseBody = (body: string): string[] =>
   Array.from(body.matchAll(/- [ \t]*(.*)/g), ([, item]) => item ?? '').filter(Boolean);
 
-/** Positive when the first version is the newer one. Of equal ones the build number decides: 1.2.3+5. */
+/** Positive if the first version is newer. The build number (the 5 in 1.2.3+5) breaks ties. */
 export function compareVersions(a: string, b: string): number {
   const [first, second] = [versionNumbers(a), versionNumbers(b)];
   const at = first.findIndex((number, i) => number !== second[i]);

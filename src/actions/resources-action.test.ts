@@ -35,7 +35,7 @@ afterAll(() => host.stop());
 const provider = (name: string) => store.get(providersProvider).find((each) => each.name === name)!;
 const resources = () => store.get(resourcesActionProvider);
 
-test('what fails while all are refreshed is shown together', async () => {
+test('failures of a refresh of all providers are shown together', async () => {
   await resources().updateProviders();
   const question = waitingMessages.questions.items.get().at(-1)!;
   waitingMessages.questions.answer(question, undefined);
@@ -45,7 +45,7 @@ test('what fails while all are refreshed is shown together', async () => {
   expect(names).not.toContain('good');
 });
 
-test('a picked file replaces the old one only when the core takes it', async () => {
+test('a picked file replaces the old one only if the core accepts it', async () => {
   const pick = async (content: string | Uint8Array) => {
     await bridge.call('file.write', 'temporary/picked', content);
     vi.spyOn(picker, 'pickFile').mockResolvedValue({ name: 'picked', path: 'temporary/picked' });

@@ -1,4 +1,4 @@
-/** Refreshes what the core fetches from outside: providers, one, all or from a file, and geo data. */
+/** Refreshes the core's external resources: providers (one, all, or from a file) and geo data. */
 import { bridge } from '../../bridge/client.ts';
 import { action, Action } from '../common/atoms.ts';
 import { isUrl } from '../common/http/address.ts';
@@ -9,6 +9,8 @@ import type { ExternalProvider } from '../models/proxies.ts';
 import { showAllUpdatingMessagesDialog, type UpdatingMessage } from '../navigation/messages.ts';
 import { Providers, providersProvider } from '../providers/proxies.ts';
 import { patchBraskConfigProvider } from '../providers/settings.ts';
+import { activeSettingsProvider } from '../providers/setup-input.ts';
+import { applyProfile } from './connect/apply-profile.ts';
 import { isForeignFile } from './own-files.ts';
 import { pickContent } from './pick-content.ts';
 import { proxiesActionProvider } from './proxies-action.ts';
@@ -16,7 +18,7 @@ import { errorText, safeRun } from './safe-run.ts';
 import { textOfBytes } from './text-import.ts';
 
 class ResourcesAction extends Action {
-  /** All at once. What failed is shown together at the end. */
+  /** Refreshes all providers in parallel, then shows the failures together. */
   async updateProviders(): Promise<void> {
     const proxies = this.get(proxiesActionProvider);
     const failures: UpdatingMessage[] = [];
@@ -36,7 +38,7 @@ class ResourcesAction extends Action {
     proxies.updateGroupsDebounce();
   }
 
-  /** Gives the provider the content of a file that the user picks. */
+  /** Loads the provider's content from a file that the user picks. */
   async sideLoadProvider(provider: ExternalProvider): Promise<void> {
     await safeRun(async () => {
       const file = await pickContent();
@@ -53,19 +55,23 @@ class ResourcesAction extends Action {
     this.set(Providers.setProvider, await coreController.getExternalProvider(name));
   }
 
-  /** Size and age of a geo database; nothing when it is missing or cannot be read. */
+  /** Size and modification time of a geo database; null if it is missing or cannot be read. */
   geoFile({ fileName }: GeoItem) {
     return bridge.call('file.stat', fileName).catch(() => null);
   }
 
-  /** Has the core download a geo database again. */
-  async updateGeoData({ label, fileName }: GeoItem): Promise<void> {
-    await safeRun(async () => failWith(await coreController.updateGeoData(label, fileName)), {
-      silence: false,
-    });
+  /** Makes the core download a geo database again. */
+  async updateGeoData(item: GeoItem): Promise<void> {
+    await safeRun(() => this.#updateGeoData(item), { silence: false });
   }
 
-  /** The core takes the new address over with its next set-up. */
+  async #updateGeoData({ label, key, fileName }: GeoItem): Promise<void> {
+    // The core downloads from the URL in its configuration, which an edit reaches only with a set-up.
+    if (this.get(activeSettingsProvider)?.geoXUrl[key] !== this.get(patchBraskConfigProvider).geoXUrl[key])
+      await applyProfile(this, { force: true });
+    failWith(await coreController.updateGeoData(label, fileName));
+  }
+
   async changeGeoUrl({ label, key }: GeoItem, url: string): Promise<void> {
     await safeRun(
       () => {

@@ -6,7 +6,7 @@ import { loadingRun } from './safe-run.ts';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a loading mark stays for a second, and for as long as a later run needs it', async () => {
+test('the loading indicator stays for at least a second, and until a later run ends', async () => {
   vi.useFakeTimers();
   const store = newStore();
   const isShownAfter = async (time: number) => {

@@ -1,4 +1,4 @@
-/** Runs a step of an action and shows its error; also with a loading mark meanwhile. */
+/** Runs a step of an action and shows its error, optionally with a loading indicator. */
 import { ReadError } from '../../values/record.ts';
 import type { Access } from '../common/atoms.ts';
 import { commonPrint } from '../common/app-log.ts';
@@ -8,11 +8,11 @@ import { Loading, type LoadingTag } from '../providers/screen-state.ts';
 
 interface Options {
   title?: string;
-  /** A notice in place of a dialog. */
+  /** Show a notice instead of a dialog. */
   silence?: boolean;
 }
 
-/** The text form of a `ReadError` also names the place in the document. */
+/** A `ReadError` uses its string form, which includes the path in the document. */
 export const errorText = (error: unknown): string =>
   error instanceof Error && !(error instanceof ReadError) ? error.message : String(error);
 
@@ -22,7 +22,7 @@ export function showError(error: unknown, { title, silence = true }: Options = {
   else void showMessage(errorText(error), { title: title ?? currentAppLocalizations().tip });
 }
 
-/** Answers nothing after a failure. */
+/** Returns undefined after a failure. */
 export async function safeRun<T>(task: () => Promise<T> | T, options?: Options): Promise<T | undefined> {
   try {
     return await task();

@@ -1,4 +1,4 @@
-/** The road of one connect, from the tap on "start" to running traffic, and back. Its steps are in connect/. */
+/** The connect and disconnect flows, from the tap on "start" to flowing traffic. The steps are in connect/. */
 import { now } from '../../values/time.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { action, Action } from '../common/atoms.ts';
@@ -16,7 +16,7 @@ import {
   patchBraskConfigProvider,
 } from '../providers/settings.ts';
 import { profileInForceProvider } from '../providers/setup-input.ts';
-import { applyProfile, applySettings } from './connect/apply-profile.ts';
+import { applyProfile, applySettings, isCoreUpToDate } from './connect/apply-profile.ts';
 import { connectCore } from './connect/connect-core.ts';
 import { buildFinalConfig } from './connect/gather-config.ts';
 import { runClockProvider } from './connect/run-clock.ts';
@@ -25,28 +25,36 @@ import { proxiesActionProvider } from './proxies-action.ts';
 import { safeRun, showError } from './safe-run.ts';
 
 class SetupAction extends Action {
-  /** The last start or stop that was asked for. The next one calls it off. */
+  /** The latest requested start or stop. The next one aborts it. */
   #statusChange: AbortController | null = null;
-  #underWay = Promise.resolve();
+  #inFlight = Promise.resolve();
   readonly #clock = this.get(runClockProvider);
   readonly #apply = debouncer();
+  readonly #applyAfterStart = debouncer();
   readonly #update = debouncer();
 
-  /** Starts or stops the proxy; the last call counts. A start that fails says why and ends stopped. */
+  /** Starts or stops the proxy; the last call wins. A failed start shows the error and ends up stopped. */
   updateStatus(start: boolean): Promise<void> {
     this.#statusChange?.abort();
+    this.#applyAfterStart.cancel();
     const signal = (this.#statusChange = new AbortController()).signal;
-    const road = start ? this.#start(signal).catch(this.#giveUp(signal)) : this.#stop().catch(showError);
-    return (this.#underWay = road);
+    const flow = start ? this.#start(signal).catch(this.#giveUp(signal)) : this.#stop().catch(showError);
+    return (this.#inFlight = flow);
   }
 
   async #start(signal: AbortSignal): Promise<void> {
     this.set(runTimeProvider, (time) => time ?? 0);
     await connectCore(this);
     this.#requireProfile();
-    await applyProfile(this, { force: true });
+    // Building a large profile takes seconds. Traffic waits for it only if the core might run another one.
+    const canListenFirst = isCoreUpToDate(this);
+    if (!canListenFirst) await applyProfile(this, { force: true, signal });
     await startVpn(this, signal);
     await this.#startClock(signal);
+    if (canListenFirst && !signal.aborted)
+      this.#applyAfterStart.call(
+        () => service.isConnected && applyProfile(this, { force: true }).catch(showError),
+      );
   }
 
   async #stop(): Promise<void> {
@@ -55,7 +63,7 @@ class SetupAction extends Action {
     if (service.isConnected) await coreController.resetTraffic();
   }
 
-  /** Without a profile the core would go on with the last one that it had. */
+  /** Without a profile the core would keep running its previous one. */
   #requireProfile(): void {
     if (!this.get(currentProfileProvider)) throw new Error(currentAppLocalizations().nullProfileDesc);
   }
@@ -65,7 +73,7 @@ class SetupAction extends Action {
     if (!signal.aborted) this.#clock.start(since ?? now());
   }
 
-  /** What becomes of a start that was called off is the business of the later wish. */
+  /** Ignores errors of an aborted start; the newer request owns the state. */
   #giveUp(signal: AbortSignal) {
     return async (error: unknown) => {
       if (signal.aborted) return;
@@ -74,7 +82,7 @@ class SetupAction extends Action {
     };
   }
 
-  /** At start-up: takes over a VPN that still runs, starts it when the user wants that, or only applies the profile. */
+  /** At start-up: takes over a running VPN, starts it if auto-run is on, or only applies the profile. */
   async initStatus(): Promise<void> {
     const wasUserQuicker = this.#statusChange !== null;
     commonPrint.log(wasUserQuicker ? 'init status cancel' : 'init status');
@@ -83,7 +91,7 @@ class SetupAction extends Action {
     else await this.prepareCore();
   }
 
-  /** Connects the core and gives it the profile, so that its proxies can be seen and tested while all is stopped. */
+  /** Connects the core and applies the profile, so that its proxies can be listed and tested while stopped. */
   async prepareCore(): Promise<void> {
     await safeRun(async () => {
       await connectCore(this);
@@ -91,34 +99,34 @@ class SetupAction extends Action {
     });
   }
 
-  /** Pauses a started proxy on an excluded Wi-Fi, and lets it go on elsewhere. */
+  /** Pauses a started proxy on an excluded Wi-Fi network, and resumes it elsewhere. */
   followSuspend(): Promise<void> {
     const signal = this.#statusChange?.signal;
-    return (this.#underWay = this.#underWay.then(async () => {
+    return (this.#inFlight = this.#inFlight.then(async () => {
       if (signal && this.get(isStartProvider) && service.isConnected)
         await startVpn(this, signal).catch(this.#giveUp(signal));
     }));
   }
 
-  /** Applies a newly chosen profile. If it cannot be used, the one that the traffic still follows is chosen again. */
+  /** Applies a newly selected profile. On failure, switches back to the one that the core still runs. */
   async switchProfile(): Promise<void> {
     const chosen = this.get(currentProfileIdProvider);
     await applyProfile(this, { force: true }).catch(async (error: unknown) => {
       showError(error);
-      await this.#underWay;
-      if (!this.get(isStartProvider) || chosen !== this.get(currentProfileIdProvider)) return;
-      const inForce = this.get(profileProvider(this.get(profileInForceProvider)));
-      if (inForce) this.set(currentProfileIdProvider, inForce.id);
-      else await this.updateStatus(false);
+      await this.#inFlight;
+      if (chosen !== this.get(currentProfileIdProvider)) return;
+      const active = this.get(profileProvider(this.get(profileInForceProvider)));
+      if (active) this.set(currentProfileIdProvider, active.id);
+      else if (this.get(isStartProvider)) await this.updateStatus(false);
     });
   }
 
-  /** After the current profile was changed. An unchanged one sends nothing. */
+  /** Call after the current profile has changed. Sends nothing if the configuration is the same. */
   applyProfileDebounce(): void {
     this.#apply.call(() => service.isConnected && applyProfile(this).catch(showError));
   }
 
-  /** After the settings of the core were changed. */
+  /** Call after the core settings have changed. */
   updateConfigDebounce(): void {
     this.#update.call(() => applySettings(this).catch(showError));
   }
@@ -126,10 +134,9 @@ class SetupAction extends Action {
   changeMode(mode: Mode): void {
     this.set(patchBraskConfigProvider, (config) => ({ ...config, mode }));
     if (mode === 'global') this.get(proxiesActionProvider).updateCurrentGroupName('GLOBAL');
-    this.set(CheckIpNum.add);
   }
 
-  /** The final configuration of any profile, to read. Fails with the reason. */
+  /** Builds the final configuration of any profile, for display. Throws on failure. */
   async generateProfileConfig(profileId: bigint): Promise<string> {
     return (await buildFinalConfig(this, profileId)).yaml;
   }

@@ -1,14 +1,17 @@
 import { readdir } from 'node:fs/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
+import { fillDisk } from '../../testing/full-disk.ts';
 import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { appPath } from '../common/app-path.ts';
 import { newStore } from '../common/atoms.ts';
 import { profilesDao } from '../database/profiles-dao.ts';
+import { appLocalizationsProvider, loadAppLocalizations } from '../l10n/localizations.ts';
 import { Profile } from '../models/profile.ts';
 import { Config, DAVProps } from '../models/settings.ts';
 import { withDavPassword } from '../native/dav-password.ts';
 import { preferences } from '../native/preferences.ts';
+import { waitingMessages } from '../navigation/messages.ts';
 import { davSettingProvider, overrideDnsProvider } from '../providers/settings.ts';
 import { storeActionProvider } from './store-action.ts';
 import { systemActionProvider } from './system-action.ts';
@@ -19,13 +22,24 @@ afterAll(() => host.stop());
 
 const id = 300000000000000001n;
 
-test('a hidden page saves at once what still waits', async () => {
+test('savePreferencesNow flushes the pending save', async () => {
   const store = newStore();
   const settings = store.get(storeActionProvider);
   store.set(overrideDnsProvider, true);
   settings.savePreferencesDebounce();
   await settings.savePreferencesNow();
   expect(Config.read(await preferences.getConfigMap()).overrideDns).toBe(true);
+});
+
+test('a setting that cannot be saved is reported', async () => {
+  const store = newStore();
+  store.set(appLocalizationsProvider, await loadAppLocalizations('en'));
+  fillDisk(() => true);
+  store.get(storeActionProvider).savePreferencesDebounce();
+  await store.get(storeActionProvider).savePreferencesNow();
+  const notice = waitingMessages.notices.items.get().at(-1)!;
+  waitingMessages.notices.answer(notice);
+  expect(notice.text).toBe(`${store.get(appLocalizationsProvider).saveFailed}: The disk is full`);
 });
 
 test('only files that no profile or script uses are deleted', async () => {
@@ -46,7 +60,7 @@ test('only files that no profile or script uses are deleted', async () => {
   expect(left.map((stat) => stat !== null)).toEqual([true, true, true, ...Array<boolean>(6).fill(false)]);
 });
 
-test('clearing the data leaves nothing, no secret either', async () => {
+test('clearing the data removes all files and secrets', async () => {
   const store = newStore();
   const davProps = DAVProps({ uri: 'https://dav.example', user: 'ann', password: 'lamp' });
   store.set(davSettingProvider, davProps);

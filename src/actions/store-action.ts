@@ -1,5 +1,6 @@
-/** Keeps the stored data tidy: saves changed settings, deletes files that nothing uses, and wipes everything on request. */
+/** Maintains the stored data: saves changed settings, deletes unused files, and wipes everything on request. */
 import { bridge } from '../../bridge/client.ts';
+import { isLost } from '../../bridge/contract.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { appPath } from '../common/app-path.ts';
 import { action, Action } from '../common/atoms.ts';
@@ -8,9 +9,11 @@ import { service } from '../core/service.ts';
 import { database } from '../database/database.ts';
 import { profilesDao } from '../database/profiles-dao.ts';
 import { scriptsDao } from '../database/scripts-dao.ts';
+import { appLocalizationsProvider } from '../l10n/localizations.ts';
 import { preferences } from '../native/preferences.ts';
 import { configProvider } from '../providers/settings.ts';
 import { findUnusedFiles } from '../tasks/unused-files.ts';
+import { errorText, showError } from './safe-run.ts';
 import { systemActionProvider } from './system-action.ts';
 
 const deleteAll = (paths: readonly string[]) =>
@@ -20,13 +23,16 @@ class StoreAction extends Action {
   readonly #save = debouncer();
 
   savePreferencesDebounce(): void {
-    this.#save.call(async () => {
-      const isSaved = await preferences.saveConfig(this.get(configProvider));
-      if (!isSaved) commonPrint.log('The settings cannot be saved', 'warning');
-    });
+    this.#save.call(() =>
+      preferences.saveConfig(this.get(configProvider)).catch((error: unknown) => {
+        // The next attempt waits until the host is back.
+        if (isLost(error)) this.savePreferencesDebounce();
+        else showError(`${this.get(appLocalizationsProvider).saveFailed}: ${errorText(error)}`);
+      }),
+    );
   }
 
-  /** Saves what still waits for its time: a hidden page may never be shown again. */
+  /** Flushes the pending save: a hidden page may never be shown again. */
   async savePreferencesNow(): Promise<void> {
     await this.#save.flush();
   }
@@ -38,9 +44,9 @@ class StoreAction extends Action {
     await deleteAll(await findUnusedFiles(idsOf(profiles), idsOf(scripts)));
   }
 
-  /** Deletes all that the user has stored, and leaves the app. */
+  /** Deletes all user data and exits the app. */
   async clearData(): Promise<void> {
-    // Or the proxy would run on with a profile that is gone.
+    // Otherwise the proxy would keep running with a deleted profile.
     await service.shutdown();
     await preferences.clearPreferences();
     commonPrint.log('clear preferences');
@@ -49,7 +55,7 @@ class StoreAction extends Action {
     const files = ['', '-wal', '-shm'].map((ending) => appPath.database + ending);
     await deleteAll([...files, profiles, scripts, config, backup, restore, temporary, icons]);
     await bridge.call('secret.clear');
-    // A change of the settings may have been saved meanwhile.
+    // A settings change may have been saved in the meantime.
     this.#save.cancel();
     await preferences.clearPreferences();
     this.get(systemActionProvider).exit();

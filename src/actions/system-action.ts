@@ -1,4 +1,4 @@
-/** Leaves the app, or sends it to the background when back is pressed on the home screen. */
+/** Exits the app, or sends it to the background when back is pressed on the home screen. */
 import { closePage } from '../../bridge/close-page.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { action, Action } from '../common/atoms.ts';
@@ -6,7 +6,7 @@ import { app } from '../native/app.ts';
 import { appSettingProvider } from '../providers/settings.ts';
 
 class SystemAction extends Action {
-  /** The VPN goes on without the app. */
+  /** The VPN keeps running without the app. */
   exit(): void {
     commonPrint.log('exit');
     closePage();

@@ -1,10 +1,10 @@
-/** Texts from outside for the editor. They fail with a reason that the user can read. */
+/** Imports text for the editor from a file or URL. Errors have user-readable messages. */
 import type { Access } from '../common/atoms.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 import { downloadFailure, httpProvider } from '../providers/http-access.ts';
 import { pickContent } from './pick-content.ts';
 
-/** Fails for bytes that are not UTF-8: what they stand for would be lost when the text is saved. */
+/** Throws for invalid UTF-8: those bytes would be lost when the text is saved. */
 export function textOfBytes(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
@@ -13,7 +13,7 @@ export function textOfBytes(bytes: Uint8Array): string {
   }
 }
 
-/** Nothing when the user picks no file. */
+/** Returns null if the user cancels. */
 export async function pickText(): Promise<string | null> {
   const file = await pickContent();
   return file && textOfBytes(file.bytes);

@@ -1,4 +1,4 @@
-/** Follows the page: shown again, hidden, resized, light or dark. Saves changed settings, and has groups sorted anew. */
+/** Tracks page visibility, window size, dark mode and language. Saves changed settings and re-sorts the groups. */
 import { coreActionProvider } from '../actions/core-action.ts';
 import { permissionsProvider } from '../actions/permissions.ts';
 import { proxiesActionProvider } from '../actions/proxies-action.ts';
@@ -43,9 +43,9 @@ async function changeLanguage(store: Store, locale: string | null): Promise<void
   document.documentElement.lang = resolveLocale(locale).replace('_', '-');
 }
 
-const usualFontSize = 16;
+const defaultFontSize = 16;
 
-/** Size and brightness, now and after each change; the size of text once. */
+/** Tracks the window size and dark mode; reads the text scale once. */
 export function followWindow(store: Store): () => void {
   const dark = matchMedia('(prefers-color-scheme: dark)');
   const readSize = () => store.set(viewSizeProvider, { width: innerWidth, height: innerHeight });
@@ -54,7 +54,7 @@ export function followWindow(store: Store): () => void {
   readBrightness();
   store.set(
     systemTextScaleProvider,
-    parseFloat(getComputedStyle(document.documentElement).fontSize) / usualFontSize,
+    parseFloat(getComputedStyle(document.documentElement).fontSize) / defaultFontSize,
   );
   addEventListener('resize', readSize);
   dark.addEventListener('change', readBrightness);

@@ -1,7 +1,8 @@
-/** Follows the phone's network: Wi-Fi name, local address, and when the public address is looked up again. */
+/** Tracks the device's network (Wi-Fi name, local IP address) and triggers checks of the public IP address. */
 import { bridge } from '../../bridge/client.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { derived, listen, type Store } from '../common/atoms.ts';
+import { isShellEnabled } from '../common/brand.ts';
 import { getLocalIpAddress } from '../native/local-address.ts';
 import { wifiSsidManager } from '../native/wifi-ssid.ts';
 import { currentSSIDProvider, localIpProvider } from '../providers/device.ts';
@@ -9,11 +10,13 @@ import { NetworkDetection } from '../providers/network-detection.ts';
 import { CheckIpNum, checkIpNumProvider, initProvider } from '../providers/running.ts';
 import { appSettingProvider } from '../providers/settings.ts';
 
-/** A new address is not there at once. */
+/** A new IP address takes a moment to be assigned. */
 const addressPause = 300;
 
 const checkIpProvider = derived((get) => ({
-  isWanted: get(initProvider) && get(appSettingProvider).dashboardWidgets.includes('networkDetection'),
+  isWanted:
+    get(initProvider) &&
+    (isShellEnabled() || get(appSettingProvider).dashboardWidgets.includes('networkDetection')),
   number: get(checkIpNumProvider),
 }));
 
@@ -34,7 +37,7 @@ function followConnections(store: Store): () => void {
     const own = ++round;
     commonPrint.log(`connectivityChanged ${kinds.join(', ')}`);
     const isVpn = kinds.includes('vpn');
-    // Starting and stopping the proxy asks for another look itself.
+    // Starting and stopping the proxy already triggers an IP check.
     if (isVpn === wasVpn) store.set(CheckIpNum.add);
     wasVpn = isVpn;
     store.set(localIpProvider, null);

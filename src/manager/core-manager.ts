@@ -1,5 +1,6 @@
-/** Answers the core's events, and hands it a newly chosen profile and changed settings. */
+/** Handles the core's events, and sends it profile switches and changed settings. */
 import { bridge } from '../../bridge/client.ts';
+import { abortProfileDownload } from '../actions/connect/apply-profile.ts';
 import { coreActionProvider } from '../actions/core-action.ts';
 import { proxiesActionProvider } from '../actions/proxies-action.ts';
 import { setupActionProvider } from '../actions/setup-action.ts';
@@ -12,26 +13,37 @@ import { service } from '../core/service.ts';
 import type { TrackerInfo } from '../models/connections.ts';
 import { showNotifier } from '../navigation/messages.ts';
 import { logsProvider, Requests, requestsProvider } from '../providers/activity.ts';
+import { currentProfileProvider } from '../providers/current-profile.ts';
+import { restoreCountProvider } from '../providers/database/profiles.ts';
 import { delayDataSourceProvider, Providers } from '../providers/proxies.ts';
 import { coreStatusProvider, initProvider } from '../providers/running.ts';
 import { appSettingProvider, currentProfileIdProvider } from '../providers/settings.ts';
 import { updateParamsProvider } from '../providers/setup-input.ts';
 
-/** Delay results and provider loads come in long series; the groups follow after the last of them. */
+/** Delay results and provider loads arrive in long bursts; the groups reload after the last one. */
 const quietTime = 5000;
-/** Requests come by the hundred; the list takes those of one moment together. */
+/** Requests arrive by the hundred, so they are added to the list in batches. */
 const requestPause = 100;
 
-/** The core forgets this wish when it ends, so it is told again after each connect. */
+/** The core forgets the log subscription when it exits, so it is sent again after each connect. */
 const wantsLogsProvider = derived((get) =>
   get(coreStatusProvider) === 'connected' ? get(appSettingProvider).openLogs : null,
 );
 
+/** When this changes, the download of the previous profile's missing file is aborted. */
+const profileSourceProvider = derived((get) => {
+  const profile = get(currentProfileProvider);
+  return profile && { id: profile.id, url: profile.url, lastUpdateDate: profile.lastUpdateDate };
+});
+
 export function coreManager(store: Store): () => void {
   const setup = store.get(setupActionProvider);
   const stops = [
-    listenToCore(answerEvents(store)),
+    listenToCore(eventHandlers(store)),
     listen(store, currentProfileIdProvider, () => followProfile(store)),
+    // A restore can change a profile's file, selections and overrides without changing its ID.
+    listen(store, restoreCountProvider, () => followProfile(store)),
+    listen(store, profileSourceProvider, () => abortProfileDownload(store)),
     listen(store, updateParamsProvider, () => setup.updateConfigDebounce()),
     listen(store, wantsLogsProvider, (on) => on !== null && void coreController.streamLogs(on), {
       now: true,
@@ -42,7 +54,7 @@ export function coreManager(store: Store): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-function answerEvents(store: Store): CoreEventListener {
+function eventHandlers(store: Store): CoreEventListener {
   const proxies = store.get(proxiesActionProvider);
   const [afterDelays, afterLoads] = [debouncer(quietTime), debouncer(quietTime)];
   const requests: TrackerInfo[] = [];
@@ -68,7 +80,7 @@ async function reloadProvider(store: Store, name: string): Promise<void> {
   store.set(Providers.setProvider, await coreController.getExternalProvider(name));
 }
 
-/** What is known of the old profile's proxies and traffic says nothing about the new one. */
+/** The old profile's delays, logs and requests do not apply to the new one. */
 function followProfile(store: Store): void {
   if (!store.get(initProvider)) return;
   store.set(delayDataSourceProvider, new Map());
@@ -77,7 +89,7 @@ function followProfile(store: Store): void {
   void store.get(setupActionProvider).switchProfile();
 }
 
-/** After a break the phone may be one that was started anew, without a core. */
+/** After a reconnect, the host may have restarted and lost its core. */
 function followConnection(store: Store): () => void {
   let wasLost = false;
   return bridge.onState((state) => {

@@ -20,7 +20,7 @@ async function openLink(value: string): Promise<void> {
   expect(status).toBe(303);
 }
 
-test('links offer their address once: the one that opened the app, and each later one', async () => {
+test('each link offers its URL once: the one that opened the app, and every later one', async () => {
   const logged: string[] = [];
   const stopLog = commonPrint.listen((line) => logged.push(line));
   const offered = vi.fn<(url: string) => void>();

@@ -1,11 +1,11 @@
-/** Links from outside that open the app. */
+/** Deep links that open the app. */
 import { bridge } from '../../bridge/client.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { schemeAndHost } from '../common/http/address.ts';
 
 /**
- * Calls the handler with the address of each configuration that a link offers, also of the link that opened the app.
- * Answers the function that ends it.
+ * Calls the handler with the configuration URL of each link, including the link that opened the app. Returns the
+ * unsubscribe function.
  */
 export function listenForAppLinks(handler: (url: string) => void): () => void {
   commonPrint.log('initAppLinksListen');
@@ -14,22 +14,24 @@ export function listenForAppLinks(handler: (url: string) => void): () => void {
     const link = await bridge.call('phone.takeLink');
     if (link === null) return;
     commonPrint.log(`onAppLink: ${schemeAndHost(link)}`);
-    const url = offeredAddress(link);
+    const url = offeredUrl(link);
     if (url !== null) handler(url);
+    // Several links may have queued up while there was no listener.
+    checkForLink();
   };
-  const hear = () => {
+  const checkForLink = () => {
     if (isListening) take().catch((error: unknown) => commonPrint.log(error, 'warning'));
   };
-  const stop = bridge.on('phone.link', hear);
-  // Not at once: a listener that ends right away must leave the link to the next one.
-  queueMicrotask(hear);
+  const stop = bridge.on('phone.link', checkForLink);
+  // Deferred: a listener that unsubscribes immediately must leave the link for the next one.
+  queueMicrotask(checkForLink);
   return () => {
     isListening = false;
     stop();
   };
 }
 
-function offeredAddress(link: string): string | null {
+function offeredUrl(link: string): string | null {
   const url = URL.canParse(link) ? new URL(link) : null;
   return url?.host === 'install-config' ? url.searchParams.get('url') : null;
 }

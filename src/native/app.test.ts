@@ -12,7 +12,7 @@ afterAll(() => host.stop());
 const describePhone = (description: object) =>
   writeFile(join(host.folder, 'phone.json'), JSON.stringify(description));
 
-test('installed apps come once each, with an icon that an image can show', async () => {
+test('installed apps are deduplicated and have icons usable in an image', async () => {
   const mail = { packageName: 'org.example.mail', label: 'Mail' };
   const notes = { packageName: 'org.example.notes', label: 'Notes' };
   await describePhone({ packages: [mail, notes, mail], chinaPackages: ['org.example.notes'] });
@@ -23,7 +23,7 @@ test('installed apps come once each, with an icon that an image can show', async
   expect(await app.getPackageIcon('')).toBeNull();
 });
 
-test('the permission for the Wi-Fi name has a name', async () => {
+test('Wi-Fi permission codes are mapped to names', async () => {
   await describePhone({ locationPermission: 1, locationAnswer: 2 });
   expect(await wifiSsidManager.checkPermission()).toBe('denied');
   expect(await wifiSsidManager.requestPermission()).toBe('permanentlyDenied');

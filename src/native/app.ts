@@ -1,4 +1,4 @@
-/** What the phone does for the app besides the proxy core and the VPN. */
+/** Host services other than the proxy core and the VPN. */
 import { bridge, perHost } from '../../bridge/client.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { list, text } from '../../values/record.ts';
@@ -9,7 +9,7 @@ const invoke = (method: string, argument?: unknown) =>
   bridge.invoke('com.tarnwell.brask/app', method, argument);
 const isTrue = async (method: string, argument?: unknown) => (await invoke(method, argument)) === true;
 
-/** Rows ask for the same few icons again and again. */
+/** Cached: list rows request the same few icons repeatedly. */
 const icons = perHost(() => new Map<string, Promise<string | null>>());
 
 export const app = {
@@ -18,24 +18,24 @@ export const app = {
   openBatteryOptimizationSettings: () => isTrue('openBatteryOptimizationSettings'),
   isBatteryOptimizationDisabled: () => isTrue('isBatteryOptimizationDisabled'),
   updateExcludeFromRecents: (value: boolean) => isTrue('updateExcludeFromRecents', { value }),
-  /** Shows a short message that also stands while the app is in the background. */
+  /** Shows a toast, which is visible even while the app is in the background. */
   tip: (message: string) => isTrue('tip', { message }),
-  /** Names the entry of the app's icon that starts and stops the proxy. */
+  /** Sets the label of the launcher shortcut that starts and stops the proxy. */
   initShortcuts: (label: string) => isTrue('initShortcuts', label),
 
-  /** The installed apps, each once. */
+  /** The installed apps, without duplicates. */
   async getPackages(): Promise<readonly Package[]> {
-    const answer = await invoke('getPackages');
-    const packages = answer === null ? [] : list(Package).read(parseJson(text.read(answer)));
+    const result = await invoke('getPackages');
+    const packages = result === null ? [] : list(Package).read(parseJson(text.read(result)));
     return [...new Map(packages.map((each) => [writeJson(each), each])).values()];
   },
 
   async getChinaPackageNames(): Promise<readonly string[]> {
-    const answer = await invoke('getChinaPackageNames');
-    return answer === null ? [] : list(text).read(parseJson(text.read(answer)));
+    const result = await invoke('getChinaPackageNames');
+    return result === null ? [] : list(text).read(parseJson(text.read(result)));
   },
 
-  /** Address of an app's icon for an `<img>`; nothing for an unknown app. */
+  /** An app's icon as a URL for an `<img>`; null for an unknown app. */
   getPackageIcon(packageName: string): Promise<string | null> {
     const known = icons().get(packageName);
     if (known) return known;

@@ -1,8 +1,8 @@
 import { bridge } from '../../bridge/client.ts';
 
 /**
- * The picture in a file as an address for an `<img>`; nothing for a missing file. Browsers find out the kind of a
- * picture themselves, but for SVG.
+ * An image file as a data URL for an `<img>`; null if the file is missing. Browsers detect every image type from the
+ * content except SVG.
  */
 export async function imageAddress(path: string, isSvg = path.endsWith('.svg')): Promise<string | null> {
   const bytes = await bridge.call('file.read', path);

@@ -1,10 +1,10 @@
 import { bridge } from '../../bridge/client.ts';
 import type { NetworkInterface } from '../../bridge/contract.ts';
 
-/** The phone's address in the local network. An empty text when there is none. */
+/** The device's IP address on the local network; an empty string if there is none. */
 export const getLocalIpAddress = async () => localAddressOf(await bridge.call('phone.interfaces'));
 
-/** Wi-Fi first, then IPv4. */
+/** Prefers Wi-Fi, then IPv4. */
 export function localAddressOf(interfaces: readonly NetworkInterface[]): string {
   const reachable = interfaces.filter(
     ({ address, isInternal }) => !isInternal && !/^(169\.254\.|fe[89ab])/i.test(address),

@@ -1,4 +1,4 @@
-/** Lets the user pick and save files, which the phone copies from and to its other folders. */
+/** Lets the user pick and save files. The host copies them into and out of the app's folder. */
 import { bridge } from '../../bridge/client.ts';
 import { pickFile, type PickedFile } from '../../bridge/pick-file.ts';
 import { appPath } from '../common/app-path.ts';
@@ -7,17 +7,17 @@ import { readQrCode } from '../common/qr-code.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 
 export const picker = {
-  /** Name and path of a copy. Nothing when the user cancels. */
+  /** Returns the name and path of a copy, or null if the user cancels. */
   pickFile: (accept?: string): Promise<PickedFile | null> => pickFile(accept),
 
-  /** Answers where the file was saved, or nothing when it was not. */
+  /** Returns where the file was saved, or null if it was not. */
   async saveFile(name: string, content: string | Uint8Array): Promise<string | null> {
     const path = appPath.temporaryFile();
     await bridge.call('file.write', path, content);
     return picker.saveFileWithPath(name, path);
   },
 
-  /** Like `saveFile`, with a temporary file as the content. It is deleted in every case. */
+  /** Like `saveFile`, with the content in a temporary file, which is always deleted. */
   async saveFileWithPath(name: string, path: string): Promise<string | null> {
     try {
       return await bridge.call('phone.saveFile', path, name);
@@ -26,7 +26,7 @@ export const picker = {
     }
   },
 
-  /** The address in the QR code of a picture. Nothing when the user picks none, an error when the picture has none. */
+  /** Returns the URL in a picked image's QR code, or null if the user cancels. Throws if the image has no such code. */
   async pickConfigQrCode(): Promise<string | null> {
     const picture = await pickFile('image/*');
     if (!picture) return null;

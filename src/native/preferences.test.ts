@@ -13,15 +13,15 @@ afterAll(() => host.stop());
 
 const store = (key: string, value: unknown) => bridge.call('preferences.write', new Map([[key, value]]));
 
-test('settings keep every digit of their identifiers', async () => {
+test('settings keep every digit of their IDs', async () => {
   const config = Config({ currentProfileId: 300000000000000001n });
   expect([await preferences.getConfigMap(), await preferences.getVersion()]).toEqual([null, 0]);
-  expect(await preferences.saveConfig(config)).toBe(true);
+  await preferences.saveConfig(config);
   expect(Config.read(await preferences.getConfigMap())).toEqual(config);
   expect(await preferences.getVersion()).toBe(1);
 });
 
-test('what is no object counts as absent', async () => {
+test('a value that is not a JSON object is treated as missing', async () => {
   for (const text of ['[1,2]', '{"a":', 'null', 7]) {
     await store('brask_config', text);
     expect(await preferences.getBraskConfigMap()).toBeNull();
@@ -32,7 +32,7 @@ test('what is no object counts as absent', async () => {
   expect(await preferences.getBraskConfigMap()).toBeNull();
 });
 
-test('the WebDAV password never stands in the settings, and belongs to one account', async () => {
+test('the WebDAV password is never stored in the settings, and is tied to one account', async () => {
   const davProps = DAVProps({ uri: 'https://dav.example', user: 'ann', password: 'lamp\n7' });
   await preferences.saveConfig(Config({ davProps }));
   expect(await readFile(join(host.facts.home, 'shared_preferences.json'), 'utf8')).not.toContain('lamp');
@@ -44,7 +44,7 @@ test('the WebDAV password never stands in the settings, and belongs to one accou
   expect(await withDavPassword(stored)).toEqual(stored);
 });
 
-test('settings and password are on their way before any answer, which a closing page never gets', async () => {
+test('settings and password are both sent before any response, which a closing page never gets', async () => {
   const sent = vi.spyOn(bridge, 'call');
   const davProps = DAVProps({ uri: 'https://dav.example', user: 'ann', password: 'lamp' });
   const saving = preferences.saveConfig(Config({ davProps }));
@@ -54,9 +54,10 @@ test('settings and password are on their way before any answer, which a closing 
   expect(names).toEqual(['secret.write', 'preferences.write']);
 });
 
-test('a store that cannot be read stops nobody, and can be cleared', async () => {
+test('a corrupt store reads as empty and can be cleared', async () => {
   await writeFile(join(host.facts.home, 'shared_preferences.json'), 'damaged');
-  expect([await preferences.isInit(), await preferences.saveConfig(Config())]).toEqual([false, false]);
+  expect(await preferences.isInit()).toBe(false);
+  await expect(preferences.saveConfig(Config())).rejects.toMatchObject({ code: 'unreadable' });
   expect([await preferences.getConfigMap(), await preferences.getVersion()]).toEqual([null, 0]);
   await preferences.clearPreferences();
   expect(await preferences.isInit()).toBe(true);

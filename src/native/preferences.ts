@@ -1,4 +1,4 @@
-/** The phone's small store of settings. Of a damaged store its readers get nothing. */
+/** The host's key-value settings store. Most readers here treat a corrupt store as empty. */
 import { bridge } from '../../bridge/client.ts';
 import { BridgeError } from '../../bridge/contract.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
@@ -8,10 +8,10 @@ import { storeDavPassword } from './dav-password.ts';
 
 type JsonObject = Readonly<Record<string, unknown>>;
 
-/** Version of today's layout of the stored data. */
+/** The current version of the stored data layout. */
 export const dataVersion = 1;
 
-/** Null when the store is damaged. Any other failure says nothing of what is stored, so it goes on to the caller. */
+/** Returns null if the store is corrupt. Other failures say nothing about its content, so they are rethrown. */
 const readStore = (): Promise<JsonObject | null> =>
   bridge.call('preferences.read').catch((error: unknown) => {
     if (error instanceof BridgeError && error.code === 'unreadable') return null;
@@ -39,13 +39,13 @@ const succeeds = (work: Promise<unknown>) =>
     () => false,
   );
 
-/** What an older app has left is out of date from then on, and goes in the same step. */
+/** Also removes the legacy core settings in the same write, since they are now obsolete. */
 function writeDocument(config: Config): Promise<null> {
   const changes = { config: writeJson(config), version: dataVersion, brask_config: null };
   return bridge.call('preferences.write', new Map(Object.entries(changes)));
 }
 
-/** For settings that replace a document which may hold the only copy of the password: that is stored first. */
+/** Stores the password first, since the document being replaced may hold its only copy. */
 export async function storeConfig(config: Config): Promise<void> {
   await storeDavPassword(config.davProps);
   await writeDocument(config);
@@ -61,9 +61,10 @@ export const preferences = {
   /** Whether the store can be used. */
   isInit: async () => (await readStore()) !== null,
   getConfigMap: () => readObject('config'),
-  /** Sends all at once: a page that is being closed gets no more answers. */
-  saveConfig: (config: Config) =>
-    succeeds(Promise.all([storeDavPassword(config.davProps), writeDocument(config)])),
+  /** Sends both writes at once: a closing page gets no more responses. Throws if they cannot be stored. */
+  async saveConfig(config: Config): Promise<void> {
+    await Promise.all([storeDavPassword(config.davProps), writeDocument(config)]);
+  },
   saveSharedState: (state: SharedState) =>
     succeeds(bridge.call('preferences.write', new Map([['sharedState', writeJson(state)]]))),
   /** Version of the stored data; 0 before the first migration. */
@@ -71,7 +72,7 @@ export const preferences = {
     const version = await read('version');
     return typeof version === 'number' ? version : 0;
   },
-  /** Core settings as they were kept before version 1. */
+  /** The legacy core settings from before version 1. */
   getBraskConfigMap: () => readObject('brask_config'),
   clearPreferences: () => succeeds(bridge.call('preferences.clear')),
 };

@@ -1,4 +1,4 @@
-/** The name of the current Wi-Fi, which the phone tells only with the permission to know the location. */
+/** The current Wi-Fi network's name, which is only available with the location permission. */
 import { bridge } from '../../bridge/client.ts';
 import { choice, text, type Of } from '../../values/record.ts';
 
@@ -10,16 +10,16 @@ export const WifiSsidPermission = choice('WifiSsidPermission', {
 export type WifiSsidPermission = Of<typeof WifiSsidPermission>;
 
 const invoke = (method: string) => bridge.invoke('wifi_ssid', method);
-const permission = (answer: unknown) =>
-  answer === null ? 'permanentlyDenied' : WifiSsidPermission.read(answer);
+const permission = (result: unknown) =>
+  result === null ? 'permanentlyDenied' : WifiSsidPermission.read(result);
 
 export const wifiSsidManager = {
-  /** Nothing without Wi-Fi or without the permission. */
+  /** Returns null without Wi-Fi or without the permission. */
   async getSsid(): Promise<string | null> {
-    const answer = await invoke('getSsid');
-    return answer === null ? null : text.read(answer);
+    const result = await invoke('getSsid');
+    return result === null ? null : text.read(result);
   },
   checkPermission: async () => permission(await invoke('checkPermission')),
-  /** Asks the user, where the phone still allows it. */
+  /** Prompts the user, if the system still allows it. */
   requestPermission: async () => permission(await invoke('requestPermission')),
 };

@@ -1,9 +1,9 @@
-/** What the phone's VPN service and the core are told of the settings, and what the last set-up told them. */
+/** The settings sent to the VPN service and the core, and what the last set-up sent. */
 import { atomFamily } from 'jotai-family';
 import { derived, holder } from '../common/atoms.ts';
 import { appLocalizationsProvider } from '../l10n/localizations.ts';
 import { SetupParams, UpdateParams } from '../models/core-protocol.ts';
-import { withRouteMode, type TunStack } from '../models/core-settings.ts';
+import { withRouteMode, type PatchBraskConfig, type TunStack } from '../models/core-settings.ts';
 import type { VpnProps } from '../models/settings.ts';
 import { SharedState, VpnOptions } from '../models/shared-state.ts';
 import { currentProfileProvider, profileProvider } from './current-profile.ts';
@@ -15,7 +15,7 @@ import {
   vpnSettingProvider,
 } from './settings.ts';
 
-/** The picks and the test address that a set-up of the core takes. */
+/** The selections and test URL for a set-up of the core. */
 export const setupParamsProvider = atomFamily((profileId: bigint | null) =>
   derived((get) =>
     SetupParams({
@@ -58,7 +58,7 @@ export const sharedStateProvider = derived((get) => {
   });
 });
 
-/** The settings that only a restart of the VPN puts into effect. */
+/** The settings that take effect only after a VPN restart. */
 export interface VpnState {
   stack: TunStack;
   vpnProps: VpnProps;
@@ -68,7 +68,7 @@ export const vpnStateProvider = derived((get): VpnState => ({
   vpnProps: get(vpnSettingProvider),
 }));
 
-/** The settings that a running core takes over at once. */
+/** The settings that a running core applies immediately. */
 export const updateParamsProvider = derived((get) => {
   const patch = get(patchBraskConfigProvider);
   return UpdateParams({ ...patch, tun: withRouteMode(patch.tun, get(networkSettingProvider).routeMode) });
@@ -76,9 +76,17 @@ export const updateParamsProvider = derived((get) => {
 
 /** The VPN settings at the time of the last set-up. */
 export const lastVpnStateProvider = holder<VpnState | null>(null);
-/** Of the configuration that the core was sent last, also when it refused it. */
+/** The fingerprint of the last configuration sent to the core, even if the core rejected it. */
 export const lastFingerprintProvider = holder<string | null>(null);
 /** The profile whose configuration the core accepted last. */
 export const profileInForceProvider = holder<bigint | null>(null);
-/** The mixed port that the core accepted last. */
-export const portInForceProvider = holder<number | null>(null);
+/** The profile whose set-up failed, until the next one succeeds. */
+export const failedProfileProvider = holder<bigint | null>(null);
+/** The settings that the core accepted last. */
+export const activeSettingsProvider = holder<PatchBraskConfig | null>(null);
+
+/** False when the core can only list the proxies of another profile: the current one is gone, or was never accepted. */
+export const hasOwnProxiesProvider = derived((get) => {
+  const id = get(currentProfileProvider)?.id;
+  return id !== undefined && (id === get(profileInForceProvider) || id !== get(failedProfileProvider));
+});

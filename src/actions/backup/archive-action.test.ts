@@ -35,7 +35,7 @@ afterAll(async () => {
 });
 beforeEach(() => {
   server.clear();
-  // Those that the tests of other files have left.
+  // Discard messages left over from other test files.
   shownMessages();
 });
 
@@ -52,7 +52,7 @@ function shownMessages() {
   return shown.map((item) => (item.kind === 'message' ? [item.options.title, item.message] : item.kind));
 }
 
-test.each(Object.entries(challenges))('a backup goes to the server and comes back: %s', async (_, header) => {
+test.each(Object.entries(challenges))('a backup is uploaded and restored: %s', async (_, header) => {
   server.challenge = header;
   const fileName = 'phone 2#ü.zip';
   const source = storeFor({ fileName });
@@ -85,11 +85,11 @@ test('the login does not follow a redirect to another server', async () => {
   expect(await store.get(archiveActionProvider).isServerReachable()).toBe(false);
 });
 
-test('what the server refuses is shown, and nothing is restored', async () => {
+test('server rejections are shown, and nothing is restored', async () => {
   server.challenge = digestChallenge;
-  const stranger = storeFor({ password: 'wrong' });
-  expect(await stranger.get(archiveActionProvider).isServerReachable()).toBe(false);
-  await stranger.get(archiveActionProvider).backupToServer();
+  const unauthorized = storeFor({ password: 'wrong' });
+  expect(await unauthorized.get(archiveActionProvider).isServerReachable()).toBe(false);
+  await unauthorized.get(archiveActionProvider).backupToServer();
   await storeFor({}).get(archiveActionProvider).restoreFromServer('all');
   await storeFor({ fileName: '../../x.zip' }).get(archiveActionProvider).backupToServer();
   server.isFull = true;

@@ -1,4 +1,4 @@
-/** Where backup archives go and come from: a file of the user, or the WebDAV server. Tells the user how it ended. */
+/** Backs up to and restores from a user's file or the WebDAV server, and shows the outcome. */
 import { bridge } from '../../../bridge/client.ts';
 import { isoText, now } from '../../../values/time.ts';
 import { appPath } from '../../common/app-path.ts';
@@ -17,7 +17,7 @@ import { DAVClient } from './dav-client.ts';
 const fileName = () => `Lumvane_backup_${isoText(now()).slice(0, 10)}.zip`;
 
 class ArchiveAction extends Action {
-  /** Whether the WebDAV server answers. Without a password, as after a restore, it is not asked. */
+  /** Whether the WebDAV server responds. Without a password, as after a restore, no request is sent. */
   async isServerReachable(): Promise<boolean> {
     return this.get(davSettingProvider)?.password ? this.#server().ping() : false;
   }
@@ -65,7 +65,7 @@ class ArchiveAction extends Action {
     });
   }
 
-  /** One at a time: all restores share their files. The task answers whether there is a success to tell of. */
+  /** One at a time, since all restores use the same files. The task returns whether to show a success message. */
   async #run(kind: 'backup' | 'restore', task: () => Promise<boolean>): Promise<void> {
     if (this.get(loadingProvider('backup_restore'))) return;
     const texts = this.get(appLocalizationsProvider);

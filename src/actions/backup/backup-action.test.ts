@@ -58,7 +58,7 @@ const config = Config({
   davProps: DAVProps({ uri: 'https://dav.example', user: 'ann', password: 'lamp' }),
 });
 
-/** All that a restore brings back. */
+/** Everything that a restore brings back. */
 const stored = async () => ({
   profiles: await profilesDao.all(),
   scripts: await scriptsDao.all(),
@@ -78,7 +78,7 @@ async function fillPhone(): Promise<Store> {
   return storeWith(config);
 }
 
-/** Another profile, another text and other settings than those of `fillPhone`. */
+/** Sets a profile, file content and settings that differ from those of `fillPhone`. */
 async function changePhone(): Promise<Store> {
   const profiles = [Profile({ id: quiet, label: 'Old', autoUpdateDuration: day })];
   await restoreAll({ ...data, profiles, scripts: [] }, { isOverride: true });
@@ -93,7 +93,7 @@ function storeWith(settings: Config): Store {
   return store;
 }
 
-/** Everything on the phone, to see that nothing has changed. */
+/** Everything in the data folder, to check that nothing has changed. */
 const snapshot = async () => ({
   ...(await stored()),
   names: (await readdir(host.facts.home, { recursive: true })).filter(
@@ -116,7 +116,7 @@ async function restoreFrom(archive: Uint8Array, store: Store, option: RestoreOpt
   await store.get(backupActionProvider).restore(option);
 }
 
-test('a backup made while the app writes restores to the same data on an empty phone', async () => {
+test('a backup made during writes restores consistent data into an empty data folder', async () => {
   const store = await fillPhone();
   await bridge.call('file.write', appPath.profile(999n), 'left by a deleted profile');
   const before = await stored();
@@ -132,12 +132,12 @@ test('a backup made while the app writes restores to the same data on an empty p
     await bridge.call('file.write', appPath.profile(busy), String(round % 10).repeat(2_000_000));
   };
   await write(0);
-  let isOver = false;
+  let isStopped = false;
   const writing = (async () => {
-    for (let round = 1; !isOver; round++) await write(round);
+    for (let round = 1; !isStopped; round++) await write(round);
   })();
   const archive = await makeArchive(store);
-  isOver = true;
+  isStopped = true;
   await writing;
   await host.stop();
 
@@ -157,7 +157,7 @@ test('a backup made while the app writes restores to the same data on an empty p
   expect(Object.keys(unzipSync(archive)).filter((name) => name.includes('999'))).toEqual([]);
 });
 
-test('an archive of an older app brings its profiles, and only they come when the user wants that', async () => {
+test('an archive from an older version restores only its profiles with onlyProfiles', async () => {
   const store = await fillPhone();
   store.set(appSettingProvider, AppSettingProps());
   const profile = { id: 'old', label: 'Old', autoUpdateDuration: day };
@@ -178,12 +178,12 @@ test('an archive of an older app brings its profiles, and only they come when th
   expect(await bridge.call('file.list', appPath.scripts)).toHaveLength(2);
 });
 
-test('an archive that is no sound backup is refused, and nothing changes', async () => {
+test('an invalid archive is rejected, and nothing changes', async () => {
   const store = await fillPhone();
   const archive = await makeArchive(store);
   const files = unzipSync(archive);
   const settings = { 'config.json': files['config.json']! };
-  /** Lets the table of contents say that the first entry has another size. */
+  /** Falsifies the first entry's size in the central directory. */
   const claiming = (bytes: Uint8Array, size: number) => {
     const view = new DataView(new Uint8Array(bytes).buffer);
     view.setUint32(view.getUint32(bytes.length - 6, true) + 24, size, true);
@@ -204,24 +204,24 @@ test('an archive that is no sound backup is refused, and nothing changes', async
   const cases: Record<string, [archive: Uint8Array, reason: string]> = {
     'no archive': [strToU8('<html>Sign in</html>'), 'it is no ZIP archive, or its end is missing'],
     'cut off': [archive.slice(0, -30), 'it is no ZIP archive, or its end is missing'],
-    'its beginning is missing': [archive.slice(30), 'it is damaged'],
+    'start missing': [archive.slice(30), 'it is damaged'],
     'a changed byte': [archive.with(200, archive[200]! ^ 1), 'it is damaged'],
     'a changed byte in a stored entry': [unpacked.with(unpacked.indexOf('proxies: []'), 80), 'it is damaged'],
     'settings of another program': [onlySettings({ rules: [], profiles: ['a'] }), 'it holds no settings'],
     'settings of another program, with a version': [onlySettings({ version: 1 }), 'it holds no settings'],
     'settings that are null': [onlySettings(null), 'it holds no settings'],
     'a backup inside an archive': [zipSync({ 'backup.zip': archive }, { level: 0 }), 'it holds no settings'],
-    'a path that leads out': [
+    'path traversal': [
       zipSync({ ...files, 'profiles/../../phone.json': strToU8('{}') }),
       'a path in it leads out of the archive',
     ],
-    'more than it says': [claiming(bomb, 1000), 'it is too large'],
-    'more than a phone can take': [claiming(bomb, 4e9), 'it is too large'],
-    'settings that are no object': [
+    'larger than declared': [claiming(bomb, 1000), 'it is too large'],
+    'over the size limit': [claiming(bomb, 4e9), 'it is too large'],
+    'settings that are not an object': [
       zipSync({ ...files, 'config.json': strToU8('[]') }),
       'its content cannot be read',
     ],
-    'a damaged setting': [
+    'a corrupt setting': [
       zipSync({ ...files, 'config.json': strToU8('{"version":1,"overrideDns":5}') }),
       'its content cannot be read',
     ],
@@ -234,20 +234,20 @@ test('an archive that is no sound backup is refused, and nothing changes', async
       await withSchema('CREATE VIRTUAL TABLE t USING fts5(a)'),
       'its content cannot be read',
     ],
-    'a damaged database': [
+    'a corrupt database': [
       zipSync({ ...files, 'database.sqlite': new Uint8Array(5000).fill(7) }),
       'its content cannot be read',
     ],
   };
   const before = await snapshot();
-  for (const [name, [damaged, reason]] of Object.entries(cases)) {
-    const outcome = await restoreFrom(damaged, store).catch((error: Error) => error.message);
+  for (const [name, [invalid, reason]] of Object.entries(cases)) {
+    const outcome = await restoreFrom(invalid, store).catch((error: Error) => error.message);
     expect({ name, outcome }).toEqual({ name, outcome: `Invalid backup file: ${reason}` });
     expect(await snapshot()).toEqual(before);
   }
 });
 
-test('the password goes with a restored account only if it was entered for that one', async () => {
+test('the stored password is kept only if it belongs to the restored account', async () => {
   const archive = await makeArchive(await fillPhone());
   const passwordAfterRestore = async (uri: string) => {
     const own = Config({ davProps: DAVProps({ uri, user: 'ann', password: 'own' }), excludeSSIDs: ['Home'] });
@@ -261,7 +261,7 @@ test('the password goes with a restored account only if it was entered for that 
   expect(await passwordAfterRestore('https://other.example')).toBe('');
 });
 
-/** Runs the work with room for so many writes. Answers its failure, or nothing. */
+/** Runs the work on a disk that is full after `writes` writes. Returns the error message, or null on success. */
 async function withRoomFor(writes: number, work: () => Promise<unknown>): Promise<string | null> {
   let written = 0;
   const disk = fillDisk(() => ++written > writes);
@@ -275,7 +275,7 @@ async function withRoomFor(writes: number, work: () => Promise<unknown>): Promis
   }
 }
 
-test('a backup that fills the disk says so and leaves nothing behind', async () => {
+test('a backup that fills the disk reports it and leaves no files behind', async () => {
   const action = (await fillPhone()).get(backupActionProvider);
   let room = 0;
   for (let failure; (failure = await withRoomFor(room, () => action.backup())); room++) {
@@ -285,7 +285,7 @@ test('a backup that fills the disk says so and leaves nothing behind', async () 
   expect(room).toBeGreaterThan(3);
 });
 
-test('a restore that fills the disk says so, and the app goes on with the old or the new state', async () => {
+test('a restore that fills the disk reports it and leaves either the old or the new state', async () => {
   const archive = await makeArchive(await fillPhone());
   const inUse = async (store: Store) => ({
     ...(await stored()),
@@ -312,13 +312,13 @@ test('a restore that fills the disk says so, and the app goes on with the old or
   expect(outcomes.size).toBe(2);
 });
 
-test('a restore in which the phone dies leaves the old or the new state', async () => {
+test('a restore during which the host dies leaves either the old or the new state', async () => {
   const old = await fillPhone();
   const archive = await makeArchive(old);
   const newState = await snapshot();
 
-  /** Answers how many calls there were, and the state after the next start. */
-  const dieAfter = async (most: number) => {
+  /** Kills the host after `limit` calls. Returns the number of calls and the state after the next start. */
+  const dieAfter = async (limit: number) => {
     const store = await changePhone();
     const oldState = await snapshot();
     await bridge.call('file.write', appPath.backup, archive);
@@ -329,11 +329,11 @@ test('a restore in which the phone dies leaves the old or the new state', async 
     class Mortal extends Socket {
       constructor(address: string) {
         super(address);
-        this.addEventListener('error', () => {}); // nobody is there any more
+        this.addEventListener('error', () => {}); // the host is gone
       }
       override send(message: string) {
         super.send(message);
-        if (++calls === most) void host.kill().then(died);
+        if (++calls === limit) void host.kill().then(died);
       }
     }
     const disconnect = attachHost(host, Mortal);
@@ -346,10 +346,10 @@ test('a restore in which the phone dies leaves the old or the new state', async 
   };
   const { calls } = await dieAfter(Infinity);
   const outcomes = new Set<string>();
-  for (let most = calls - 14; most <= calls; most += 2) {
-    const { state, oldState } = await dieAfter(most);
+  for (let limit = calls - 14; limit <= calls; limit += 2) {
+    const { state, oldState } = await dieAfter(limit);
     const isNew = state.profiles.length === 2;
-    expect({ most, state }).toEqual({ most, state: isNew ? newState : oldState });
+    expect({ limit, state }).toEqual({ limit, state: isNew ? newState : oldState });
     outcomes.add(isNew ? 'new' : 'old');
   }
   expect(outcomes.size).toBe(2);

@@ -9,7 +9,7 @@ import { appLocalizationsProvider } from '../../l10n/localizations.ts';
 import { Config, type RestoreOption } from '../../models/settings.ts';
 import { withDavPassword } from '../../native/dav-password.ts';
 import { dataVersion } from '../../native/preferences.ts';
-import { profilesProvider } from '../../providers/database/profiles.ts';
+import { profilesProvider, restoreCountProvider } from '../../providers/database/profiles.ts';
 import {
   appSettingProvider,
   applyConfig,
@@ -19,15 +19,16 @@ import {
 import type { ArchiveFault } from '../../tasks/backup/archive-format.ts';
 import { putInPlace, RestorePlan } from '../../tasks/backup/put-in-place.ts';
 import { runTask } from '../../tasks/run-task.ts';
+import { profilesActionProvider } from '../profiles/profiles-action.ts';
 
 class BackupAction extends Action {
-  /** Answers the path of the archive, which the caller moves or deletes. */
+  /** Returns the archive's path; the caller moves or deletes the file. */
   backup(): Promise<string> {
     const settings = Config.write(this.get(configProvider)) as object;
     return runTask('backup', writeJson({ ...settings, version: dataVersion }));
   }
 
-  /** Restores the archive that lies at `appPath.backup`: all of it or nothing. */
+  /** Restores the archive at `appPath.backup`, all or nothing. */
   async restore(option: RestoreOption): Promise<void> {
     const isOverride = this.get(appSettingProvider).restoreStrategy === 'override';
     try {
@@ -38,13 +39,15 @@ class BackupAction extends Action {
       await putInPlace(RestorePlan({ data: { ...data, configMap: null }, isOverride, config }), async () => {
         this.set(profilesProvider, await profilesDao.all());
         if (config) applyConfig(this, config);
+        this.get(profilesActionProvider).repairCurrentId();
+        this.set(restoreCountProvider, (count) => count + 1);
       });
     } finally {
       await bridge.call('file.delete', appPath.restore);
     }
   }
 
-  /** The Wi-Fi networks on which the proxy pauses belong to this phone, and stay. */
+  /** The excluded Wi-Fi networks are specific to this device, so they are kept. */
   async #readSettings(settings: object): Promise<Config> {
     try {
       const config = Config.read(settings);

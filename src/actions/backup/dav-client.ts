@@ -1,4 +1,4 @@
-/** The WebDAV server that keeps backups: test it, upload, download. */
+/** Client for the WebDAV backup server: ping, upload, download. */
 import { bridge } from '../../../bridge/client.ts';
 import { HttpLimits } from '../../../bridge/contract.ts';
 import { appPath } from '../../common/app-path.ts';
@@ -11,18 +11,17 @@ import { authorization, chooseChallenge, type Challenge } from './http-login.ts'
 const folder = '/Lumvane/';
 const limits = HttpLimits({ connect: 8000, send: 60_000, silence: 60_000 });
 
-/** A request is repeated for the first challenge, and then once for each redirect that asks again. */
+/** A request is retried for the first auth challenge, then once for each redirect target that challenges again. */
 const maxLoginAttempts = 4;
 
-/** The name can also come from a restored archive. */
+/** The name is untrusted: it can come from a restored archive. */
 export const leavesBackupFolder = (fileName: string) => fileName.split(/[/\\]/).includes('..');
 
 export class DAVClient {
-  /** The server's latest question for the login, and how often it was answered. */
+  /** The server's latest auth challenge, and how many requests have used it. */
   #challenge: Challenge | null = null;
   #answered = 0;
 
-  /** Nothing is sent yet. */
   constructor(
     private readonly props: DAVProps,
     private readonly http: Http,
@@ -50,14 +49,14 @@ export class DAVClient {
     await this.#order('PUT', this.backupFilePath, [200, 201, 204], path);
   }
 
-  /** Puts the archive where a restore looks for it, once it is complete. */
+  /** Downloads the archive to `appPath.backup`, where a restore expects it. */
   async downloadBackup(): Promise<void> {
     await this.#makeFolder();
-    const answer = await this.#send('GET', this.backupFilePath, [200]);
-    await answer.saveTo(appPath.backup, { maxBytes: largestBackup });
+    const response = await this.#send('GET', this.backupFilePath, [200]);
+    await response.saveTo(appPath.backup, { maxBytes: largestBackup });
   }
 
-  /** 405: it is there already. */
+  /** 405 means that the folder already exists. */
   #makeFolder = () => this.#order('MKCOL', folder, [201, 405]);
 
   async #order(method: string, path: string, accepted: readonly number[], file?: string): Promise<void> {
@@ -66,13 +65,13 @@ export class DAVClient {
 
   async #send(method: string, path: string, accepted: readonly number[], file: string | null = null) {
     const url = this.props.uri.replace(/\/*$/, '') + path.split('/').map(encodeURIComponent).join('/');
-    const answer = await this.#requestWithLogin(method, url, file);
-    if (accepted.includes(answer.status)) return answer;
-    await answer.cancel();
-    throw new HttpFailure('bad-status', refusalText(method, answer.status), answer.status);
+    const response = await this.#requestWithLogin(method, url, file);
+    if (accepted.includes(response.status)) return response;
+    await response.cancel();
+    throw new HttpFailure('bad-status', rejectionText(method, response.status), response.status);
   }
 
-  /** A digest is valid for one URL, so the login goes to where the redirects ended, but never to another server. */
+  /** A digest is valid for one URL, so credentials go to the redirect target, but never to another origin. */
   async #requestWithLogin(method: string, url: string, file: string | null): Promise<HttpResponse> {
     let response = await this.#request(method, url, file);
     const tried = new Set<string>();
@@ -104,7 +103,7 @@ export class DAVClient {
   }
 }
 
-function refusalText(method: string, status: number): string {
+function rejectionText(method: string, status: number): string {
   const texts = currentAppLocalizations();
   if (status === 401) return texts.webDAVLoginRefused;
   if (status === 404 && method === 'GET') return texts.webDAVNoBackup;

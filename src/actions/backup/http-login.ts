@@ -1,4 +1,4 @@
-/** Answers a server that asks for a login: by digest where it offers that, else with the password itself. */
+/** HTTP authentication: Digest if the server offers it, otherwise Basic. */
 import { md5 } from '@noble/hashes/legacy.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
@@ -20,7 +20,7 @@ const hashes = { MD5: md5, 'SHA-256': sha256 };
 const hashFor = ({ parameters }: Challenge) =>
   hashes[(parameters.get('algorithm') ?? 'MD5').toUpperCase().replace(/-SESS$/, '') as keyof typeof hashes];
 
-/** The best challenge that can be answered. One header may hold several. */
+/** The best supported challenge. One header may hold several. */
 export function chooseChallenge(headers: readonly string[]): Challenge | null {
   const challenges: { scheme: string; parameters: Map<string, string> }[] = [];
   const parts = /([\w-]+)\s*=\s*(?:"((?:\\.|[^"\\])*)"|([^\s,]*))|([\w-]+)/g;
@@ -34,7 +34,7 @@ export function chooseChallenge(headers: readonly string[]): Challenge | null {
   );
 }
 
-/** The header "Authorization". `count` says how often this challenge has been answered, this time included. */
+/** The Authorization header. `count` is the number of uses of this challenge, including this one. */
 export const authorization = (challenge: Challenge, login: Login, request: Request, count: number): string =>
   challenge.scheme === 'basic'
     ? `Basic ${btoa(inBytes(`${login.user}:${login.password}`))}`
@@ -69,5 +69,5 @@ function digest(challenge: Challenge, { user, password }: Login, { method, url }
 }
 
 const inQuotes = (value: string) => `"${inBytes(value.replace(/["\\]/g, '\\$&'))}"`;
-/** Headers are made of bytes, one character each. */
+/** Header values are byte strings, so encode as UTF-8 with one character per byte. */
 const inBytes = (value: string) => String.fromCharCode(...utf8ToBytes(value));

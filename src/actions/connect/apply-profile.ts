@@ -1,22 +1,25 @@
-/** Gives the core the current profile and changed settings: one thing at a time, so that the newest ends up in force. */
+/** Sends the current profile and changed settings to the core. Serialized, so that the newest ends up active. */
 import { atom } from 'jotai';
 import { bridge } from '../../../bridge/client.ts';
+import { equal } from '../../../values/equal.ts';
 import { commonPrint } from '../../common/app-log.ts';
 import { appPath } from '../../common/app-path.ts';
-import type { Access } from '../../common/atoms.ts';
+import { holder, type Access } from '../../common/atoms.ts';
 import { serialQueue } from '../../common/queue.ts';
 import { coreController, NoAnswer } from '../../core/core-controller.ts';
 import { currentAppLocalizations } from '../../l10n/localizations.ts';
-import { displayLabel, type Profile } from '../../models/profile.ts';
+import { displayLabel } from '../../models/profile.ts';
 import { preferences } from '../../native/preferences.ts';
 import { currentProfileProvider } from '../../providers/current-profile.ts';
 import { providersProvider } from '../../providers/proxies.ts';
-import { CheckIpNum, isListeningProvider } from '../../providers/running.ts';
+import { CheckIpNum } from '../../providers/running.ts';
 import { patchBraskConfigProvider } from '../../providers/settings.ts';
 import {
+  activeSettingsProvider,
+  failedProfileProvider,
+  hasOwnProxiesProvider,
   lastFingerprintProvider,
   lastVpnStateProvider,
-  portInForceProvider,
   profileInForceProvider,
   setupParamsProvider,
   sharedStateProvider,
@@ -25,36 +28,67 @@ import {
 } from '../../providers/setup-input.ts';
 import { downloadIfMissing } from '../profiles/profile-download.ts';
 import { proxiesActionProvider } from '../proxies-action.ts';
-import { errorText, loadingRun } from '../safe-run.ts';
+import { errorText, loadingRun, showError } from '../safe-run.ts';
 import { buildFinalConfig } from './gather-config.ts';
+import { liveSettings, revertRefusedPorts, revertRefusedUpdate } from './refused-settings.ts';
 
-/** Each reads profile and settings when its turn comes. */
-const turnsProvider = atom(() => serialQueue());
+/** Each queued task reads the profile and settings when it starts. */
+const queueProvider = atom(() => serialQueue());
+/** Aborts the download of a missing profile file, which blocks the queue. */
+const downloadProvider = holder<AbortController | null>(null);
 
-/**
- * Without force it sends nothing when the core has this very configuration, and shows no loading mark. Fails when the
- * configuration cannot be built or the core refuses it; the one before then stays in force.
- */
-export function applyProfile(access: Access, { force = false } = {}): Promise<void> {
-  return access.get(turnsProvider)(async () => {
-    const profile = access.get(currentProfileProvider);
-    try {
-      await setUp(access, profile, force);
-    } catch (error) {
-      if (!profile || error instanceof NoAnswer) throw error;
-      const text = currentAppLocalizations().profileFailed(displayLabel(profile), errorText(error));
-      throw new Error(text, { cause: error });
-    }
-  });
+interface ApplyOptions {
+  force?: boolean;
+  /** Aborts the download of a missing file. */
+  signal?: AbortSignal;
 }
 
-async function setUp(access: Access, profile: Profile | null, force: boolean): Promise<void> {
+/**
+ * Without `force`, sends nothing if the core already has this configuration, and shows no spinner. Throws if the
+ * configuration cannot be built or the core rejects it; the previous one then stays active.
+ */
+export function applyProfile(access: Access, options: ApplyOptions = {}): Promise<void> {
+  return access.get(queueProvider)(() => applyCurrent(access, options));
+}
+
+/** Call when the current profile or its source changes. The waiting set-up continues with the new one. */
+export function abortProfileDownload({ get }: Access): void {
+  get(downloadProvider)?.abort();
+}
+
+/** Whether the core has accepted the current profile with the current settings, so that it can listen at once. */
+export function isCoreUpToDate({ get }: Access): boolean {
+  const id = get(currentProfileProvider)?.id;
+  const isAccepted = id === get(profileInForceProvider) && id !== get(failedProfileProvider);
+  return isAccepted && equal(get(activeSettingsProvider), get(patchBraskConfigProvider));
+}
+
+async function applyCurrent(access: Access, options: ApplyOptions): Promise<void> {
+  const { force = false, signal } = options;
+  const profile = access.get(currentProfileProvider);
+  const download = new AbortController();
+  access.set(downloadProvider, download);
+  try {
+    const unwanted = AbortSignal.any(signal ? [signal, download.signal] : [download.signal]);
+    if (profile) await downloadIfMissing(access, profile, unwanted);
+    await setUp(access, profile?.id ?? null, force);
+  } catch (error) {
+    signal?.throwIfAborted();
+    if (download.signal.aborted) return applyCurrent(access, options);
+    if (!profile) throw error;
+    access.set(failedProfileProvider, profile.id);
+    if (!access.get(hasOwnProxiesProvider)) void loadingRun(access, null, () => loadProxies(access));
+    if (error instanceof NoAnswer) throw error;
+    const text = currentAppLocalizations().profileFailed(displayLabel(profile), errorText(error));
+    throw new Error(text, { cause: error });
+  }
+}
+
+async function setUp(access: Access, id: bigint | null, force: boolean): Promise<void> {
   const { get, set } = access;
-  const id = profile?.id ?? null;
-  if (profile) await downloadIfMissing(access, profile);
   commonPrint.log(`setup ===> ${id}`);
   void preferences.saveSharedState(get(sharedStateProvider));
-  const { mixedPort } = get(patchBraskConfigProvider);
+  const settings = get(patchBraskConfigProvider);
   const { yaml, md5 } = await buildFinalConfig(access, id);
   if (!force && md5 === get(lastFingerprintProvider)) return;
 
@@ -62,36 +96,42 @@ async function setUp(access: Access, profile: Profile | null, force: boolean): P
   set(lastFingerprintProvider, md5);
   set(lastVpnStateProvider, get(vpnStateProvider));
   const problem = await coreController.setupConfig(get(setupParamsProvider(id)));
-  // Without a profile the configuration is empty, which the core says but which is no fault.
+  // The core that responded has since been shut down.
+  if (get(lastFingerprintProvider) !== md5) throw new NoAnswer();
+  if (revertRefusedPorts(access, settings, problem)) {
+    showError(problem);
+    return setUp(access, id, true);
+  }
+  // Without a profile the core reports an empty configuration, which is not an error here.
   if (problem && !problem.endsWith('is empty')) throw new Error(problem);
   set(profileInForceProvider, id);
-  set(portInForceProvider, mixedPort);
+  set(failedProfileProvider, null);
+  if (!problem) set(activeSettingsProvider, settings);
   set(CheckIpNum.add);
-  // Traffic need not wait for the screens.
+  // Not awaited: traffic need not wait for the proxy lists.
   void loadingRun(access, force ? 'proxies' : null, () => loadProxies(access));
 }
 
 async function loadProxies({ get, set }: Access): Promise<void> {
   await get(proxiesActionProvider).updateGroups();
-  set(providersProvider, get(currentProfileProvider) ? await coreController.getExternalProviders() : []);
+  set(providersProvider, get(hasOwnProxiesProvider) ? await coreController.getExternalProviders() : []);
 }
 
-/** Hands over the settings that a running core takes without a set-up. Fails with its reason. */
+/** Sends the settings that a running core applies without a set-up. Throws the core's error message. */
 export function applySettings(access: Access): Promise<void> {
   const { get, set } = access;
-  return get(turnsProvider)(async () => {
+  return get(queueProvider)(async () => {
+    const settings = get(patchBraskConfigProvider);
     const { tun, ...params } = get(updateParamsProvider);
-    // On the phone the VPN service has the tunnel, never the core.
+    // The VPN service owns the tunnel, never the core.
     const problem = await coreController.updateConfig({ ...params, tun: { ...tun, enable: false } });
-    if (!problem) return set(portInForceProvider, params.mixedPort);
-    takeBackPort(access, params.mixedPort);
-    throw new Error(problem);
+    if (problem) {
+      revertRefusedUpdate(access, settings);
+      throw new Error(problem);
+    }
+    const before = get(activeSettingsProvider);
+    set(activeSettingsProvider, before && { ...before, ...liveSettings(settings) });
+    // Not earlier, or the IP check would still be routed by the previous mode.
+    if (before?.mode !== settings.mode) set(CheckIpNum.add);
   });
-}
-
-/** A port that cannot be had would be shown as the proxy's, and every later change would be refused with it. */
-function takeBackPort({ get, set }: Access, refused: number): void {
-  const mixedPort = get(portInForceProvider);
-  if (mixedPort === null || !get(isListeningProvider)) return;
-  set(patchBraskConfigProvider, (patch) => (patch.mixedPort === refused ? { ...patch, mixedPort } : patch));
 }

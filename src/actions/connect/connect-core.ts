@@ -1,4 +1,4 @@
-/** Connects to the core and initialises it, or ends it; shows how far that is. */
+/** Connects to the core and initialises it, or shuts it down. Keeps the core status up to date. */
 import { atom } from 'jotai';
 import { commonPrint } from '../../common/app-log.ts';
 import type { Access } from '../../common/atoms.ts';
@@ -8,6 +8,7 @@ import { service } from '../../core/service.ts';
 import { versionProvider } from '../../providers/device.ts';
 import { coreStatusProvider, isListeningProvider, isStartProvider } from '../../providers/running.ts';
 import {
+  activeSettingsProvider,
   lastFingerprintProvider,
   profileInForceProvider,
   sharedStateProvider,
@@ -15,20 +16,20 @@ import {
 import { proxiesActionProvider } from '../proxies-action.ts';
 
 /** "connecting" is shown at least this long; the work does not wait for it. */
-const leastTime = 300;
+const minVisibleTime = 300;
 
-const turnsProvider = atom(() => serialQueue());
+const queueProvider = atom(() => serialQueue());
 
-/** Does nothing when the core is connected. Fails with the reason, and then leaves it disconnected. */
+/** Does nothing if the core is connected. On failure it throws and leaves the core disconnected. */
 export function connectCore(access: Access): Promise<void> {
-  return access.get(turnsProvider)(async () => {
+  return access.get(queueProvider)(async () => {
     if (!service.isConnected) await connect(access);
   });
 }
 
 async function connect(access: Access): Promise<void> {
   const { get, set } = access;
-  const shownUntil = Date.now() + leastTime;
+  const shownUntil = Date.now() + minVisibleTime;
   set(coreStatusProvider, 'connecting');
   try {
     await service.connect(get(sharedStateProvider));
@@ -40,24 +41,27 @@ async function connect(access: Access): Promise<void> {
   setTimeout(() => service.isConnected && set(coreStatusProvider, 'connected'), shownUntil - Date.now());
 }
 
-/** A core that has outlived the last page. */
+/** Takes over a core that is still running from before the page was loaded. */
 async function takeOver({ get }: Access): Promise<void> {
-  // That page may have ended in the middle of a start, with the listener on and the VPN still off.
+  // The previous page may have closed mid-start, with the listener on and the VPN still off.
   if (!get(isStartProvider)) await coreController.stopListener();
   void get(proxiesActionProvider).updateGroups();
 }
 
-async function initialise({ get }: Access): Promise<void> {
+async function initialise({ get, set }: Access): Promise<void> {
+  // The VPN may have outlived a core that crashed while no page was open.
+  set(isListeningProvider, false);
   const isInitialised = await coreController.initCore(get(versionProvider));
   commonPrint.log(`init result: ${isInitialised}`);
   if (!isInitialised) throw new NoAnswer();
 }
 
-/** Ends the core, and with it the VPN and the configuration that was in force. */
+/** Shuts down the core and the VPN, and forgets the active configuration. */
 export async function disconnectCore({ set }: Access): Promise<void> {
   set(coreStatusProvider, 'disconnected');
   set(isListeningProvider, false);
   set(lastFingerprintProvider, null);
   set(profileInForceProvider, null);
+  set(activeSettingsProvider, null);
   await service.shutdown();
 }

@@ -1,4 +1,4 @@
-/** Gathers all that goes into the final configuration of a profile, and has it built. */
+/** Gathers the inputs of a profile's final configuration and builds it in a worker. */
 import type { Access } from '../../common/atoms.ts';
 import { appPath } from '../../common/app-path.ts';
 import { coreController } from '../../core/core-controller.ts';
@@ -16,15 +16,16 @@ import {
   overrideDnsProvider,
   patchBraskConfigProvider,
 } from '../../providers/settings.ts';
+import { runScriptInWorker } from '../../tasks/run-script.ts';
 import { runTask } from '../../tasks/run-task.ts';
 
-/** The text that the core runs, and its fingerprint. */
+/** The YAML that the core runs, and its fingerprint. */
 export interface FinalConfig {
   yaml: string;
   md5: string;
 }
 
-/** Without a profile both texts are empty. */
+/** Without a profile, both strings are empty. */
 export async function buildFinalConfig({ get }: Access, profileId: bigint | null): Promise<FinalConfig> {
   const profile = get(profileProvider(profileId));
   if (!profile) return { yaml: '', md5: '' };
@@ -40,8 +41,8 @@ export async function buildFinalConfig({ get }: Access, profileId: bigint | null
     MakeRealProfileState({
       profilesPath: appPath.profiles,
       profileId: profile.id,
-      rawConfig: script ? await runTask('runScript', { script, config }) : config,
-      // On the phone the VPN service has the tunnel, never the core.
+      rawConfig: script ? await runScriptInWorker(script, config) : config,
+      // The VPN service owns the tunnel, never the core.
       realPatchConfig: { ...patch, tun: withRouteMode({ ...patch.tun, enable: false }, routeMode) },
       overrideDns,
       appendSystemDns,
@@ -51,14 +52,14 @@ export async function buildFinalConfig({ get }: Access, profileId: bigint | null
   );
 }
 
-/** What the user lays over the profile: added rules, a script, or rules and groups in place of its own. */
+/** The user's overrides for the profile: added rules, a script, or replacement rules and groups. */
 async function readOverwrite({ id, overwriteType, scriptId }: Profile) {
   const nothing = { addedRules: [], rules: [], proxyGroups: [], script: null };
   switch (overwriteType) {
     case 'standard':
       return { ...nothing, addedRules: await rulesDao.effectiveRules(id) };
     case 'script': {
-      // The file of a script may outlast its row.
+      // Check the row first: a deleted script's file may still exist.
       const script = scriptId === null ? null : await scriptsDao.one(scriptId);
       return { ...nothing, script: script && (await readScript(script.id)) };
     }

@@ -1,4 +1,4 @@
-/** Each second while the proxy runs: run time and traffic. */
+/** Updates run time and traffic every second while the proxy runs. */
 import { toMilliseconds, type DateTime } from '../../../values/time.ts';
 import { commonPrint } from '../../common/app-log.ts';
 import { action, Action } from '../../common/atoms.ts';
@@ -11,20 +11,20 @@ import { appSettingProvider } from '../../providers/settings.ts';
 
 class RunClock extends Action {
   #timer: ReturnType<typeof setInterval> | undefined;
-  #isAsking = false;
+  #isFetching = false;
 
   get isRunning(): boolean {
     return this.#timer !== undefined;
   }
 
-  /** A clock that runs goes on, so that a pause or a restart of the core does not set the time back. */
+  /** Does nothing if already running, so that a pause or a core restart does not reset the time. */
   start(since: DateTime): void {
     if (this.isRunning) return;
     const tick = () => {
-      // Hidden pages tick seldom, so the ticks cannot be counted.
+      // Hidden pages throttle timers, so compute the time instead of counting ticks.
       this.set(runTimeProvider, Math.max(0, Date.now() - toMilliseconds(since)));
-      // A core that is slow to answer is not asked twice.
-      if (service.isConnected && !this.#isAsking) void this.#readTraffic();
+      // Skip the request while the previous one is still in flight.
+      if (service.isConnected && !this.#isFetching) void this.#readTraffic();
     };
     this.#timer = setInterval(tick, 1000);
     tick();
@@ -42,7 +42,7 @@ class RunClock extends Action {
   async #readTraffic(): Promise<void> {
     const timer = this.#timer;
     const onlyProxy = this.get(appSettingProvider).onlyStatisticsProxy;
-    this.#isAsking = true;
+    this.#isFetching = true;
     try {
       const [traffic, total] = await Promise.all([
         coreController.getTraffic(onlyProxy),
@@ -54,7 +54,7 @@ class RunClock extends Action {
     } catch (error) {
       commonPrint.log(`No traffic figures: ${String(error)}`, 'warning');
     } finally {
-      this.#isAsking = false;
+      this.#isFetching = false;
     }
   }
 }

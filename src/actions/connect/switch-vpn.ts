@@ -1,4 +1,4 @@
-/** Turns the core's listener and the phone's VPN on and off, always the listener first. */
+/** Turns the core's listener and the host's VPN on and off, always the listener first. */
 import { atom } from 'jotai';
 import type { Access } from '../../common/atoms.ts';
 import { serialQueue } from '../../common/queue.ts';
@@ -8,17 +8,17 @@ import { currentAppLocalizations } from '../../l10n/localizations.ts';
 import { CheckIpNum, isListeningProvider, suspendProvider } from '../../providers/running.ts';
 import { connectCore, disconnectCore } from './connect-core.ts';
 
-/** A start waits for the stops before it. A stop waits for no start, since that may hang: it only calls it off. */
+/** A start waits for earlier stops. A stop only aborts a start and never waits for it, since it may hang. */
 const stopsProvider = atom(() => serialQueue());
 
-/** On an excluded Wi-Fi it stays or goes off. Fails when traffic cannot flow, and when the wish is called off. */
+/** On an excluded Wi-Fi network it stops the VPN instead. Throws if traffic cannot flow or the signal is aborted. */
 export async function startVpn(access: Access, signal: AbortSignal): Promise<void> {
   const { get, set } = access;
   await get(stopsProvider)(() => {});
   for (const step of [coreController.startListener, service.startVpn]) {
     signal.throwIfAborted();
     if (get(suspendProvider)) return stopVpn(access);
-    // The core has told why in an error line of its own.
+    // The core has already logged the reason as an error.
     if (!(await step())) throw new Error(currentAppLocalizations().startFailed);
   }
   signal.throwIfAborted();
@@ -38,7 +38,7 @@ export function stopVpn(access: Access): Promise<void> {
   });
 }
 
-/** A core that does not confirm it is ended, which closes its port for certain. */
+/** A core that does not confirm the stop is shut down, which is sure to close its port. */
 async function stopListener(access: Access): Promise<void> {
   if (!service.isConnected) await Promise.allSettled([connectCore(access)]);
   if (!(await coreController.stopListener()) && service.isConnected) await disconnectCore(access);

@@ -3,7 +3,7 @@ import type { Profile } from '../../models/profile.ts';
 import { currentProfileProvider } from '../../providers/current-profile.ts';
 import { Profiles } from '../../providers/database/profiles.ts';
 
-/** Stores what the change makes of the current profile; nothing when it answers the same object. */
+/** Applies a change to the current profile and stores it, unless `change` returns the same object. */
 export function changeCurrentProfile({ get, set }: Access, change: (profile: Profile) => Profile): void {
   const profile = get(currentProfileProvider);
   if (profile && change(profile) !== profile) void set(Profiles.updateProfile, profile.id, change);

@@ -37,7 +37,7 @@ afterAll(() => host.stop());
 
 const overwrite = () => store.get(overwriteActionProvider);
 const { questions } = waitingMessages;
-/** Answers the question on screen and tells what it was. */
+/** Answers the open dialog and returns its message. */
 function answer(choice: boolean) {
   const question = questions.items.get().at(-1)!;
   questions.answer(question, choice);
@@ -45,7 +45,7 @@ function answer(choice: boolean) {
 }
 const group = (name: string, proxies: string[]) => ProxyGroup({ id: -1n, name, type: 'Selector', proxies });
 
-test('quick fill takes over groups and rules of the configuration, once it is confirmed', async () => {
+test('quick fill copies the configuration’s groups and rules after confirmation', async () => {
   const declined = overwrite().quickFill(profile.id);
   answer(false);
   await declined;
@@ -74,7 +74,7 @@ test.each([
   else expect((await rulesDao.customRules(profile.id))[0]).toMatchObject({ content: 'REJECT' });
 });
 
-test('a group needs a name that no other group of the profile has', async () => {
+test('a group needs a name that is unique in its profile', async () => {
   await overwrite().saveProxyGroup(profile.id, group('Mine', []));
   for (const [name, problem] of [
     ['', 'Proxy group name cannot be empty'],
@@ -85,7 +85,7 @@ test('a group needs a name that no other group of the profile has', async () => 
   }
 });
 
-test('targets and members are known from the configuration and the stored groups', async () => {
+test('targets and members are validated against the configuration and the stored groups', async () => {
   const known = customOverwriteDateProvider(profile.id);
   const isTarget = (name: string | null) =>
     store.get(customOverwriteTargetIsValidProvider([profile.id, name]));

@@ -1,4 +1,4 @@
-/** What the overwrite pages store: checked rules and proxy groups, or those of the configuration. */
+/** Saves for the overwrite pages: validated rules and proxy groups, or a copy of the configuration's. */
 import { action, Action } from '../../common/atoms.ts';
 import { snowflake } from '../../common/ids.ts';
 import { setProfileCustomData } from '../../database/bulk-writes.ts';
@@ -13,7 +13,7 @@ import { braskConfigProvider } from '../../providers/overwrite.ts';
 import { safeRun } from '../safe-run.ts';
 
 class OverwriteAction extends Action {
-  /** Asks first. Replaces the profile's own groups and rules, both of them, with those of its configuration. */
+  /** After confirmation, replaces both the custom groups and the custom rules with those of the configuration. */
   async quickFill(profileId: bigint): Promise<void> {
     if (!(await showMessage(currentAppLocalizations().confirmOverwriteTip))) return;
     await safeRun(async () => {
@@ -24,23 +24,23 @@ class OverwriteAction extends Action {
     });
   }
 
-  /** Answers whether it was stored. Otherwise the user was told why. */
+  /** Returns whether it was stored. If not, the user has been shown why. */
   async saveCustomRule(profileId: bigint, edited: Rule): Promise<boolean> {
     const rule = edited.ruleAction === 'MATCH' ? { ...edited, content: edited.ruleTarget } : edited;
     const problem = missingPart(rule);
-    if (problem) return refuse(problem);
+    if (problem) return reject(problem);
     return (await this.set(ProfileCustomRules.putRule, profileId, withId(rule))) === 'written';
   }
 
-  /** Answers whether it was stored. Otherwise the user was told why. */
+  /** Returns whether it was stored. If not, the user has been shown why. */
   async saveProxyGroup(profileId: bigint, group: ProxyGroup): Promise<boolean> {
     const texts = currentAppLocalizations();
-    if (group.name === '') return refuse(texts.proxyGroupNameEmpty);
+    if (group.name === '') return reject(texts.proxyGroupNameEmpty);
     const outcome = await this.set(ProxyGroups.putGroup, profileId, withId(group));
-    return outcome === 'refused' ? refuse(texts.proxyGroupNameDuplicate) : outcome === 'written';
+    return outcome === 'refused' ? reject(texts.proxyGroupNameDuplicate) : outcome === 'written';
   }
 
-  /** Addresses of icons that contain the text, those used last first. They are only suggestions: a failure gives none. */
+  /** Icon URLs that contain the string, most recent first. They are only suggestions, so errors are ignored. */
   async usedIcons(text: string): Promise<readonly string[]> {
     return iconRecordsDao.urlLike(text).then(null, () => []);
   }
@@ -59,7 +59,7 @@ function missingPart({ ruleAction, ruleProvider, content, subRule, ruleTarget }:
   return null;
 }
 
-function refuse(problem: string): false {
+function reject(problem: string): false {
   void showMessage(problem, { cancelable: false });
   return false;
 }

@@ -1,4 +1,4 @@
-/** Downloads a profile, has the core check it, and stores or deletes its file. */
+/** Downloads a profile, validates it with the core, and stores or deletes its file. */
 import { bridge } from '../../../bridge/client.ts';
 import { fromSeconds, type DateTime } from '../../../values/time.ts';
 import type { Access } from '../../common/atoms.ts';
@@ -11,17 +11,21 @@ import { subscriptionFromHeader, type Profile } from '../../models/profile.ts';
 import { Profiles, profilesProvider, withUniqueLabel } from '../../providers/database/profiles.ts';
 import { downloadFailure, httpProvider } from '../../providers/http-access.ts';
 
-/** What a download changes in a profile. It is applied to the record as it is stored by then. */
+/** The change that a download makes to a profile. It is applied to the latest stored record. */
 type ProfileChange = (profile: Profile) => Profile;
 
-export async function updateProfileFromUrl({ get }: Access, { id, url }: Profile): Promise<ProfileChange> {
-  const { bytes, answer } = await get(httpProvider)
-    .file(url)
+export async function updateProfileFromUrl(
+  { get }: Access,
+  { id, url }: Profile,
+  signal?: AbortSignal,
+): Promise<ProfileChange> {
+  const { bytes, answer: response } = await get(httpProvider)
+    .file(url, signal)
     .catch((error: unknown) => {
       throw downloadFailure(error);
     });
-  const fileName = fileNameFromDisposition(onlyValue(answer, 'content-disposition'));
-  const subscriptionInfo = subscriptionFromHeader(onlyValue(answer, 'subscription-userinfo'));
+  const fileName = fileNameFromDisposition(onlyValue(response, 'content-disposition'));
+  const subscriptionInfo = subscriptionFromHeader(onlyValue(response, 'subscription-userinfo'));
   const lastUpdateDate = await saveConfigBytes(id, bytes);
   return (profile) => ({
     ...profile,
@@ -37,14 +41,14 @@ function onlyValue({ headers }: HttpResponse, name: string): string | null {
   return values[0]?.[1] ?? null;
 }
 
-/** Replaces the profile's file once the core has found the bytes valid. Answers the time of the update. */
+/** Replaces the profile's file once the core has validated the bytes. Returns the update time. */
 export async function saveConfigBytes(profileId: bigint, bytes: Uint8Array): Promise<DateTime> {
   const path = appPath.profile(profileId);
   const copy = appPath.temporaryFile();
   try {
     await bridge.call('file.write', copy, bytes);
     const problem = await coreController.validateConfig(copy);
-    // Unchecked bytes may fill an empty place, so that profiles can be added without a core, but replace nothing.
+    // Unvalidated bytes may create a file, so that profiles can be added without a core, but never replace one.
     if (problem === null && (await bridge.call('file.stat', path))) throw new NoAnswer();
     if (problem) throw new Error(problem);
     await bridge.call('file.move', copy, path);
@@ -56,8 +60,8 @@ export async function saveConfigBytes(profileId: bigint, bytes: Uint8Array): Pro
 }
 
 /** Downloads a stored profile again. The user may change or delete it meanwhile. */
-export async function refreshProfile(access: Access, profile: Profile): Promise<void> {
-  const change = await updateProfileFromUrl(access, profile);
+export async function refreshProfile(access: Access, profile: Profile, signal?: AbortSignal): Promise<void> {
+  const change = await updateProfileFromUrl(access, profile, signal);
   const outcome = await access.set(Profiles.updateProfile, profile.id, (stored) => {
     const updated = change(stored);
     return updated.label === stored.label ? updated : withUniqueLabel(access.get(profilesProvider), updated);
@@ -65,12 +69,16 @@ export async function refreshProfile(access: Access, profile: Profile): Promise<
   if (outcome === 'refused') await clearProfileFiles(profile.id);
 }
 
-export async function downloadIfMissing(access: Access, profile: Profile): Promise<void> {
+export async function downloadIfMissing(
+  access: Access,
+  profile: Profile,
+  signal: AbortSignal,
+): Promise<void> {
   if (profile.url && !(await bridge.call('file.stat', appPath.profile(profile.id))))
-    await refreshProfile(access, profile);
+    await refreshProfile(access, profile, signal);
 }
 
-/** Its configuration, and what the core has downloaded for it. */
+/** Deletes the profile's configuration and the provider files that the core downloaded for it. */
 export async function clearProfileFiles(id: bigint): Promise<void> {
   await bridge.call('file.delete', appPath.profile(id));
   await bridge.call('file.delete', appPath.profileProviders(id));

@@ -1,4 +1,4 @@
-/** What the user does with one profile's own file and fields: read, check, change, export. */
+/** Operations on one profile's file and fields: read, validate, save, export. */
 import { bridge } from '../../../bridge/client.ts';
 import { appPath } from '../../common/app-path.ts';
 import { action, Action } from '../../common/atoms.ts';
@@ -14,21 +14,21 @@ import { safeRun } from '../safe-run.ts';
 /** The fields that the user can change. */
 export type ProfileFields = Pick<Profile, 'label' | 'url' | 'autoUpdate' | 'autoUpdateDuration'>;
 
-/** A sheet that closes does so without a jerk when the download begins after it. */
+/** Delays the download so that the sheet closes smoothly first. */
 const downloadDelay = 300;
 
 class ProfileFileAction extends Action {
-  /** Size and age; nothing when the file is missing. */
+  /** Size and modification time; null if the file is missing. */
   stat(id: bigint) {
     return bridge.call('file.stat', appPath.profile(id));
   }
 
-  /** Nothing when the file is missing. */
+  /** Returns null if the file is missing. */
   read(id: bigint): Promise<Uint8Array | null> {
     return bridge.call('file.read', appPath.profile(id));
   }
 
-  /** Why the core refuses the text; empty for a valid one. Fails when the core does not answer. */
+  /** Returns the core's validation error, or an empty string if valid. Throws if the core does not respond. */
   async problemOf(text: string): Promise<string> {
     const problem = await coreController.validateConfigContent(text);
     if (problem === null) throw new NoAnswer();
@@ -36,8 +36,8 @@ class ProfileFileAction extends Action {
   }
 
   /**
-   * Changes these fields of the profile as it is stored by then, and its file when there is a new one. A new address
-   * without a new file is downloaded soon after. After a failure, of which the user is told, it answers false.
+   * Applies these fields to the latest stored profile, and replaces its file if one is given. A new URL without a new
+   * file is downloaded shortly afterwards. On failure it shows the error and returns false.
    */
   async save(id: bigint, fields: ProfileFields, file: Uint8Array | null): Promise<boolean> {
     return (await safeRun(() => this.#save(id, fields, file), { silence: false })) ?? false;
@@ -57,7 +57,7 @@ class ProfileFileAction extends Action {
     return outcome !== 'failed';
   }
 
-  /** Answers whether the user now has a copy of the file. */
+  /** Returns whether the file was saved. */
   async export(profile: Profile): Promise<boolean> {
     const path = await safeRun(async () =>
       picker.saveFile(displayLabel(profile), (await this.read(profile.id)) ?? ''),

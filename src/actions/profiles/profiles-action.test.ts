@@ -16,11 +16,11 @@ import { currentProfileIdProvider } from '../../providers/settings.ts';
 import { profilesActionProvider } from './profiles-action.ts';
 
 const good = 'proxies: [{ name: a, type: direct }]\nrules: ["MATCH,a"]';
-/** What happens during the next download. */
+/** Runs during the next download. */
 let meanwhile: () => Promise<unknown> = async () => {};
-const asked: string[] = [];
+const requested: string[] = [];
 const server = createServer((request, response) => {
-  asked.push(request.url!);
+  requested.push(request.url!);
   void meanwhile().then(() => {
     response.setHeader('subscription-userinfo', 'upload=1; total=9');
     response.end(request.url === '/bad' ? 'rules: ["MATCH,missing"]' : good);
@@ -43,7 +43,7 @@ beforeEach(async () => {
   await store.set(Profiles.replaceAll, []);
   store.set(currentProfileIdProvider, null);
   meanwhile = async () => {};
-  asked.length = 0;
+  requested.length = 0;
 });
 
 const profiles = () => store.get(profilesActionProvider);
@@ -55,7 +55,7 @@ async function add(profile: Partial<Profile>): Promise<bigint> {
   return added.id;
 }
 
-test('the first profile that is added becomes the current one; a refused one leaves nothing', async () => {
+test('the first added profile becomes current; a rejected one is not stored', async () => {
   await profiles().addProfileFromUrl(address('/good'));
   await profiles().addProfileFromUrl(address('/good'));
   const [first, second] = store.get(profilesProvider);
@@ -70,7 +70,7 @@ test('the first profile that is added becomes the current one; a refused one lea
   expect(store.get(profilesProvider)).toHaveLength(2);
 });
 
-test('a download keeps what the user changes meanwhile, and does not bring a deleted profile back', async () => {
+test('a download keeps concurrent edits, and does not bring back a deleted profile', async () => {
   const id = await add({ label: 'Work' });
   meanwhile = async () => profiles().updateCurrentSelectedMap('Proxy', 'b');
   await profiles().updateProfile(id);
@@ -82,7 +82,7 @@ test('a download keeps what the user changes meanwhile, and does not bring a del
   expect([stored(id), await hasFile(id)]).toEqual([null, false]);
 });
 
-test('a pass refreshes only the profiles whose time has come, and goes on after a failure', async () => {
+test('auto-update refreshes only the profiles that are due, and continues after a failure', async () => {
   const hoursAgo = (hours: number) => ({ ...now(), us: now().us - hours * 3600e6 });
   // The first one becomes current, and its missing file could be downloaded for a set-up at any time.
   await add({ url: '' });
@@ -91,10 +91,10 @@ test('a pass refreshes only the profiles whose time has come, and goes on after 
   await add({ url: address('/old'), lastUpdateDate: hoursAgo(25) });
   await add({ url: address('/off'), autoUpdate: false });
   await profiles().autoUpdateProfiles();
-  expect(asked).toEqual(['/bad', '/old']);
+  expect(requested).toEqual(['/bad', '/old']);
 });
 
-test('another profile follows a deleted current one, and none the last', async () => {
+test('deleting the current profile selects another, or none if it was the last', async () => {
   const ids = [await add({}), await add({})];
   for (const current of [ids[1], null]) {
     await profiles().deleteProfile(store.get(currentProfileIdProvider)!);

@@ -1,4 +1,4 @@
-/** Adds profiles by address, file or QR code, refreshes and deletes them, and keeps the picks of the current one. */
+/** Adds profiles by URL, file or QR code, refreshes and deletes them, and stores the current one's selections. */
 import { now } from '../../../values/time.ts';
 import { commonPrint } from '../../common/app-log.ts';
 import { action, Action } from '../../common/atoms.ts';
@@ -6,9 +6,10 @@ import { currentAppLocalizations } from '../../l10n/localizations.ts';
 import { newProfile, updatingKey, type Profile } from '../../models/profile.ts';
 import { picker } from '../../native/picker.ts';
 import { rootNavigator } from '../../navigation/navigator.ts';
-import { profileProvider } from '../../providers/current-profile.ts';
+import { currentProfileProvider, profileProvider } from '../../providers/current-profile.ts';
 import { Profiles, profilesProvider } from '../../providers/database/profiles.ts';
 import { currentPageLabelProvider } from '../../providers/navigation.ts';
+import { isStartProvider } from '../../providers/running.ts';
 import { isUpdatingProvider } from '../../providers/screen-state.ts';
 import { currentProfileIdProvider } from '../../providers/settings.ts';
 import { changeCurrentProfile } from './change-current-profile.ts';
@@ -23,17 +24,17 @@ import { errorText, loadingRun, safeRun } from '../safe-run.ts';
 import { setupActionProvider } from '../setup-action.ts';
 
 class ProfilesAction extends Action {
-  /** Refreshes, one after another, the profiles whose time has come. */
+  /** Refreshes the profiles that are due, one at a time. */
   async autoUpdateProfiles(): Promise<void> {
     for (const { id } of this.get(profilesProvider)) {
-      // Much may have happened to it since the pass began.
+      // Read it again: it may have been changed or deleted since the loop began.
       const profile = this.get(profileProvider(id));
       if (!profile || !isDue(profile)) continue;
       await this.updateProfile(id).catch((error: unknown) => commonPrint.log(errorText(error), 'warning'));
     }
   }
 
-  /** Downloads a profile again as it is stored now. Fails with the reason, and then leaves its file as it was. */
+  /** Downloads a profile again from its stored URL. On failure it throws and leaves the file unchanged. */
   async updateProfile(id: bigint, { showLoading = false } = {}): Promise<void> {
     const profile = this.get(profileProvider(id));
     if (!profile) return;
@@ -68,7 +69,7 @@ class ProfilesAction extends Action {
     });
   }
 
-  /** On the profiles page, which shows that something is going on. */
+  /** Switches to the profiles page, which shows the loading indicator. */
   async #add(load: () => Promise<Profile>): Promise<void> {
     rootNavigator.closeAll();
     this.set(currentPageLabelProvider, 'profiles');
@@ -86,13 +87,18 @@ class ProfilesAction extends Action {
   async deleteProfile(id: bigint): Promise<void> {
     if ((await this.set(Profiles.deleteProfile, id)) !== 'written') return;
     void safeRun(() => clearProfileFiles(id));
-    if (id !== this.get(currentProfileIdProvider)) return;
-    const next = this.get(profilesProvider)[0]?.id ?? null;
-    this.set(currentProfileIdProvider, next);
-    if (next === null) void this.get(setupActionProvider).updateStatus(false);
+    if (id === this.get(currentProfileIdProvider)) this.repairCurrentId();
   }
 
-  /** Notes the pick of a group. An empty proxy leaves the choice to the group. */
+  /** If the current profile is gone, selects the first one. If there is none, stops the proxy. */
+  repairCurrentId(): void {
+    if (this.get(currentProfileProvider)) return;
+    const next = this.get(profilesProvider)[0]?.id ?? null;
+    this.set(currentProfileIdProvider, next);
+    if (next === null && this.get(isStartProvider)) void this.get(setupActionProvider).updateStatus(false);
+  }
+
+  /** Stores a group's selection. An empty proxy name leaves the choice to the group. */
   updateCurrentSelectedMap(group: string, proxy: string): void {
     changeCurrentProfile(this, (profile) =>
       profile.selectedMap.get(group) === proxy

@@ -10,7 +10,7 @@ let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));
 afterAll(() => host.stop());
 
-test('a script keeps its text when the new name is taken, and is saved once for two taps', async () => {
+test('a script is unchanged when its new name is taken, and a double tap saves it once', async () => {
   const store = newStore();
   store.sub(scriptsProvider, () => {});
   await vi.waitFor(() => expect(store.get(scriptsProvider)).toEqual([]));

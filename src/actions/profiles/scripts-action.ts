@@ -1,4 +1,4 @@
-/** Reads, saves and deletes override scripts: the row and its text together, under a name that is free. */
+/** Reads, saves and deletes override scripts, keeping row and source file in sync and names unique. */
 import { bridge } from '../../../bridge/client.ts';
 import { appPath } from '../../common/app-path.ts';
 import { action, Action } from '../../common/atoms.ts';
@@ -14,12 +14,12 @@ const newText = 'const main = (config) => {\n  return config;\n}';
 class ScriptsAction extends Action {
   #isSaving = false;
 
-  /** A new script, or one whose file is missing, begins as one that changes nothing. */
+  /** A new script, or one whose file is missing, starts from a no-op template. */
   async read(script: Script | null): Promise<string> {
     return (script && (await readScript(script.id))) ?? newText;
   }
 
-  /** What is wrong with a name for the script; nothing when it can have it. */
+  /** Returns the validation error for a script name, or null if it is valid. */
   nameProblem(script: Script | null, name: string): string | null {
     const texts = currentAppLocalizations();
     if (name === '') return texts.emptyTip(texts.name);
@@ -27,7 +27,7 @@ class ScriptsAction extends Action {
     return isTaken ? texts.existsTip(texts.name) : null;
   }
 
-  /** Answers whether it was saved. A second call does nothing while the first one runs. */
+  /** Returns whether it was saved. A second call does nothing while the first is running. */
   async save(script: Script | null, name: string, text: string): Promise<boolean> {
     if (this.#isSaving) return false;
     this.#isSaving = true;

@@ -10,6 +10,7 @@ import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { NullStatus } from '../../widgets/status/NullStatus.tsx';
 import { AddOrEditRuleDialog } from '../overwrite/rules/AddOrEditRuleDialog.tsx';
 import { RuleList, RuleListActions } from '../overwrite/rules/RuleList.tsx';
+import { useApplyWhenClosed } from '../use-apply-when-closed.ts';
 import css from './AddedRulesView.module.css';
 
 export function AddedRulesView() {
@@ -20,6 +21,7 @@ export function AddedRulesView() {
   const deleteRules = useSetAtom(GlobalRules.deleteRules);
   const reorder = useSetAtom(GlobalRules.reorder);
   const selection = useSelection(rules?.map(({ id }) => id) ?? []);
+  useApplyWhenClosed();
   const edit = async (rule?: Rule) => {
     const edited = await show<Rule>(<AddOrEditRuleDialog rule={rule} />);
     if (edited) void putRule(edited);

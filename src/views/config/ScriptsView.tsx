@@ -15,6 +15,7 @@ import { SelectionActions, useSelection } from '../../widgets/list/selection.tsx
 import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { NullStatus } from '../../widgets/status/NullStatus.tsx';
 import { TooltipText } from '../../widgets/TooltipText.tsx';
+import { useApplyWhenClosed } from '../use-apply-when-closed.ts';
 import css from './ScriptsView.module.css';
 
 const EditorPage = lazy(async () => ({ default: (await import('../editor/EditorPage.tsx')).EditorPage }));
@@ -27,10 +28,11 @@ export function ScriptsView() {
   const scripts = useAtomValue(scriptsProvider);
   const selection = useSelection(scripts?.map(({ id }) => id) ?? [], { isSingle: true });
   const selected = scripts?.find(({ id }) => selection.selected.has(id)) ?? null;
+  useApplyWhenClosed();
 
   const edit = async (script: Script | null) => {
     const text = await safeRun(() => action.read(script));
-    // While the file was read, the user may have left, or opened the editor with a second tap.
+    // While the file was being read, the user may have left the page or opened the editor with a second tap.
     if (text === undefined || (route && route.navigator.top !== route)) return;
     await show({ surface: 'page', content: <ScriptEditor script={script} text={text} /> });
   };
@@ -74,7 +76,7 @@ export function ScriptsView() {
   );
 }
 
-/** Without a script it makes a new one. */
+/** Creates a new script if `script` is null. */
 function ScriptEditor({ script, text }: { script: Script | null; text: string }) {
   const texts = useAppLocalizations();
   const route = useRoute();
@@ -92,7 +94,7 @@ function ScriptEditor({ script, text }: { script: Script | null; text: string })
       hint: texts.pleaseEnterScriptName,
       validator: (name) => action.nameProblem(script, name) ?? undefined,
     });
-  /** Only a changed text counts: editors write line breaks in one way. */
+  /** Asks to save only if the text changed. The editor normalizes line breaks, so compare with "\n". */
   const mayLeave = async (title: string, edited: string) => {
     if (edited === text.replaceAll(/\r\n?/g, '\n') || !(await showMessage(texts.saveChanges))) return true;
     void save(title, edited);

@@ -1,4 +1,4 @@
-/** Chooses how a profile is overridden, and shows the content of that choice. */
+/** Selects a profile's override type and shows the settings for that type. */
 import customIcon from '@material-design-icons/svg/filled/dashboard_customize.svg?raw';
 import scriptIcon from '@material-design-icons/svg/filled/rocket.svg?raw';
 import standardIcon from '@material-design-icons/svg/filled/stars.svg?raw';
@@ -14,6 +14,7 @@ import { InfoHeader } from '../../widgets/card/InfoHeader.tsx';
 import { Button } from '../../widgets/control/Button.tsx';
 import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { PreviewProfileView } from '../profiles/PreviewProfileView.tsx';
+import { useApplyWhenClosed } from '../use-apply-when-closed.ts';
 import { CustomContent } from './CustomContent.tsx';
 import { ProfileIdProvider, useProfileConfig } from './ProfileIdProvider.tsx';
 import { StandardContent } from './rules/StandardContent.tsx';
@@ -31,6 +32,7 @@ export function OverwriteView({ profileId }: { profileId: bigint }) {
   const show = useShow();
   const profile = useAtomValue(profileProvider(profileId));
   const type = useAtomValue(overwriteTypeProvider(profileId));
+  useApplyWhenClosed();
   const preview = () =>
     profile && void show({ surface: 'page', content: <PreviewProfileView profile={profile} /> });
   return (
@@ -53,7 +55,7 @@ export function OverwriteView({ profileId }: { profileId: bigint }) {
   );
 }
 
-/** Keeps the configuration at hand for the pages that are opened from here. */
+/** Keeps the configuration loaded for the pages opened from here. */
 function LoadedConfig() {
   useProfileConfig();
   return null;

@@ -1,13 +1,12 @@
-/** The form of one profile: name, address, automatic update, file. */
+/** The edit form of a profile: name, URL, auto-update and file. */
 import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
 import saveIcon from '@material-design-icons/svg/filled/save.svg?raw';
 import uploadIcon from '@material-design-icons/svg/filled/upload.svg?raw';
 import editIcon from '@material-design-icons/svg/filled/edit.svg?raw';
 import { useAtomValue } from 'jotai';
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { fromMilliseconds } from '../../../values/time.ts';
 import { profileFileActionProvider } from '../../actions/profiles/profile-file-action.ts';
-import { setupActionProvider } from '../../actions/setup-action.ts';
 import { isUrl } from '../../common/http/address.ts';
 import { useAppLocalizations, type AppLocalizations } from '../../l10n/localizations.ts';
 import { relativeTimeText } from '../../l10n/relative-time.ts';
@@ -25,6 +24,7 @@ import { AppBar } from '../../widgets/page/AppBar.tsx';
 import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { useSheet } from '../../widgets/page/sheets.tsx';
 import css from './EditProfileView.module.css';
+import { useApplyWhenClosed } from '../use-apply-when-closed.ts';
 import { useProfileFile } from './use-profile-file.tsx';
 
 /** In microseconds. */
@@ -65,7 +65,7 @@ export function EditProfileView({ profile }: { profile: Profile }) {
   const field = (name: 'label' | 'url' | 'interval') => ({
     value: form[name],
     error: isChecked ? problems[name] : undefined,
-    // The field of the address has several lines, but an address has one.
+    // The URL field is multi-line, but a URL must not contain line breaks.
     onChanged: (value: string) => setForm((now) => ({ ...now, [name]: value.replaceAll('\n', '') })),
     onSubmitted: () => focusNextField(rows.current!),
   });
@@ -102,7 +102,7 @@ function focusNextField(form: HTMLElement) {
   fields[fields.findIndex((field) => field.matches(':focus')) + 1]?.focus();
 }
 
-/** Its button asks before it closes the form, as the phone's own back button does. */
+/** The close button runs the back guard before closing the form, like the device's back button. */
 function Bar() {
   const texts = useAppLocalizations();
   const { type, leave } = useSheet();
@@ -141,7 +141,7 @@ function FileRow({ file }: { file: ReturnType<typeof useProfileFile> }) {
   );
 }
 
-/** What is wrong with each field that is shown. */
+/** Returns the validation error of each visible field. */
 function problemsOf({ label, url, autoUpdate, interval }: Form, profile: Profile, texts: AppLocalizations) {
   const problem = {
     label: label === '' && texts.profileNameNullValidationDesc,
@@ -159,20 +159,20 @@ function problemsOf({ label, url, autoUpdate, interval }: Form, profile: Profile
   };
 }
 
-/** In microseconds; nothing for what is no whole number of minutes. */
+/** Converts minutes to microseconds. Returns null unless `interval` is a non-negative integer. */
 function durationOf(interval: string): number | null {
   const duration = /^\s*\d+\s*$/.test(interval) ? Number(interval) * minute : NaN;
   return Number.isSafeInteger(duration) ? duration : null;
 }
 
-/** Stores the form, and closes it when that worked. */
+/** Returns a function that saves the form and closes it on success. */
 function useSave(profile: Profile, file: Uint8Array | null) {
   const texts = useAppLocalizations();
   const { close } = useSheet();
   const action = useAtomValue(profileFileActionProvider);
   const isSaving = useRef(false);
   const store = async ({ label, url, autoUpdate, interval }: Form) => {
-    // The next update would replace the file that the user has just made.
+    // The next auto-update would overwrite the file that the user just edited or uploaded.
     const endsUpdates = file && url && autoUpdate && (await showMessage(texts.profileHasUpdate));
     const fields = {
       label,
@@ -188,10 +188,4 @@ function useSave(profile: Profile, file: Uint8Array | null) {
     await store(form);
     isSaving.current = false;
   };
-}
-
-/** The core gets what was changed here, and in the overrides of the profile before. */
-function useApplyWhenClosed() {
-  const setup = useAtomValue(setupActionProvider);
-  useEffect(() => () => setup.applyProfileDebounce(), [setup]);
 }
