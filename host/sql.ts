@@ -1,4 +1,4 @@
-/** SQLite files of the app. Each call is one transaction, so a killed host leaves all of it or nothing. */
+/** The app's SQLite files. Each call is one transaction, so it is atomic even if the host is killed. */
 import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite';
 import { mkdir, rm } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
@@ -8,7 +8,7 @@ import type { Handlers, Phone } from './handlers.ts';
 
 type SqlCalls = Pick<Handlers, 'sql.run' | 'sql.copy' | 'sql.close'>;
 
-/** Prepared statements kept per database; an app has far fewer different ones. */
+/** Size of each database's prepared-statement cache; the app uses far fewer distinct statements. */
 const keptStatements = 200;
 
 interface OpenDatabase {
@@ -19,7 +19,7 @@ interface OpenDatabase {
 export function sqlService({ home }: Phone): { calls: SqlCalls; stop(): Promise<void> } {
   const databases = new Map<string, Promise<OpenDatabase>>();
 
-  /** Calls of one database wait for the same promise and so keep their order. */
+  /** Calls to one database await the same promise, which preserves their order. */
   function open(path: string): Promise<OpenDatabase> {
     const file = resolve(home, path);
     let database = databases.get(file);
@@ -92,7 +92,7 @@ async function openDatabase(home: string, path: string): Promise<OpenDatabase> {
   // ATTACH and VACUUM INTO, which attaches its target, could name any file of this computer.
   const connection = new DatabaseSync(file, { limits: { attach: 0 } });
   try {
-    // With less than FULL, a power cut takes back the last changes that were confirmed.
+    // Below FULL, a power failure can lose the last committed transactions.
     connection.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
     // Otherwise the rows of an account that has signed out stay readable in the file's free space.
     connection.exec('PRAGMA secure_delete = ON');

@@ -2,6 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bootstrapDocument, bootstrapPath } from '../../../sample/documents.ts';
 import { startPanelApp } from '../../../testing/panel/panel-app.ts';
 import { startPanel } from '../../../testing/panel/start-panel.ts';
+import { skipBackoff } from '../../../testing/panel/skip-backoff.ts';
 import { shortenTimeout } from '../../../testing/shorten-timeout.ts';
 import { preferences } from '../../native/preferences.ts';
 import { authStateNotifierProvider } from '../session/session.ts';
@@ -65,6 +66,7 @@ test.each<[string, (service: Service) => Promise<XbResult<unknown>>]>([
 );
 
 test('a write that never left is sent to another endpoint', async () => {
+  skipBackoff();
   const { service, current, spare } = await startWithSpare();
   await current.stop();
   expect(await service.transferCommissionToBalance(19.99)).toEqual({ ok: true, value: true });
