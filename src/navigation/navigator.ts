@@ -1,4 +1,4 @@
-/** The stack of pages, sheets, dialogs and popups over a home view. Knows nothing of how they are drawn. */
+/** The stack of pages, sheets, dialogs and popups over a home view. Independent of rendering. */
 import type { ReactNode } from 'react';
 import { Watched } from '../common/watched.ts';
 import type { ThemeSettings } from '../theme/Theme.tsx';
@@ -9,15 +9,15 @@ export type Surface = 'page' | 'bottomSheet' | 'sideSheet' | 'dialog' | 'popup';
 export interface RouteOptions {
   surface: Surface;
   content: ReactNode;
-  /** On a phone a page grows out of this element; a popup stands beside it. */
+  /** The element that a page expands from on narrow screens, or that a popup is anchored to. */
   origin?: Element | null | undefined;
-  /** False when a tap beside a sheet, dialog or popup must not close it. */
+  /** If false, tapping outside a sheet, dialog or popup does not close it. */
   isDismissible?: boolean | undefined;
-  /** The colours it is shown in, when they are not those of the navigator. */
+  /** The route's theme, if it differs from the navigator's. */
   theme?: Watched<ThemeSettings> | undefined;
-  /** Side sheets are at most 360 wide. */
+  /** Overrides the surface's maximum width (360 for a side sheet). */
   maxWidth?: number | undefined;
-  /** A bottom sheet that may take the whole height, not only 9/16 of it. */
+  /** Lets a bottom sheet take the full height instead of 9/16 of it. */
   isTall?: boolean | undefined;
   /** The content draws its own background and corners. */
   isBare?: boolean | undefined;
@@ -25,10 +25,10 @@ export interface RouteOptions {
   motion?: RouteMotion | undefined;
 }
 
-/** May the page close? It can ask the user first. */
+/** Returns whether the page may close. It may ask the user first. */
 export type BackGuard = () => boolean | Promise<boolean>;
 
-/** What can be on top: the home view or a route. Back first asks what stands inside it. */
+/** The home view or a route. Going back consults its nested navigators and its guards first. */
 export class Layer {
   readonly guards = new Set<BackGuard>();
   readonly navigators = new Set<Navigator>();
@@ -41,34 +41,34 @@ export class Route<T = unknown> extends Layer {
   constructor(
     readonly navigator: Navigator,
     readonly options: RouteOptions,
-    private readonly answer: (value: T | undefined) => void,
+    private readonly resolve: (value: T | undefined) => void,
   ) {
     super();
   }
 
-  /** Closes it without asking its guards. The caller of `push` gets the value. */
+  /** Closes the route without running its guards. The promise from `push` resolves with `value`. */
   readonly close = (value?: T) => {
     if (!this.isOpen) return;
     this.isOpen = false;
     this.navigator.refresh();
-    this.answer(value);
+    this.resolve(value);
   };
 }
 
 export class Navigator {
   readonly home = new Layer();
-  /** From bottom to top. A closed route stays until `remove`, so that it can leave with an animation. */
+  /** From bottom to top. A closed route stays until `remove`, so that its exit animation can play. */
   readonly routes = new Watched<readonly Route[]>([]);
-  /** The layer whose guards are asking the user. */
+  /** The layer whose guards are pending. */
   #asking: Layer | null = null;
 
-  /** Where it stands, when it is part of another navigator's page or sheet. */
+  /** `around` is the parent, if this navigator is nested in another navigator's page or sheet. */
   constructor(readonly around?: { navigator: Navigator; layer: Layer }) {}
 
   /** Resolves with the value that the route is closed with, or with undefined when it was dismissed. */
   push<T>(options: RouteOptions): Promise<T | undefined> {
-    return new Promise((answer) => {
-      const route = new Route<T>(this, options, answer) as Route;
+    return new Promise((resolve) => {
+      const route = new Route<T>(this, options, resolve) as Route;
       this.routes.set([...this.routes.get(), route]);
     });
   }
@@ -83,7 +83,7 @@ export class Navigator {
     return this.around?.navigator.outermost ?? this;
   }
 
-  /** Whether it holds the pages of a sheet. */
+  /** Whether this navigator holds the pages of a sheet. */
   get isInSheet(): boolean {
     const layer = this.around?.layer;
     return layer instanceof Route && ['bottomSheet', 'sideSheet'].includes(layer.options.surface);
@@ -101,13 +101,13 @@ export class Navigator {
     for (const route of this.routes.get().toReversed()) route.close();
   }
 
-  /** Leaves those open that only their own buttons may close. */
+  /** Closes all routes except those with `isDismissible: false`. */
   closeDismissible() {
     for (const route of this.routes.get().toReversed())
       if (route.options.isDismissible !== false) route.close();
   }
 
-  /** One step back, for whatever is innermost and on top. False when nothing was open. */
+  /** Goes back one step in the innermost top layer. Returns false if nothing was open. */
   back(): boolean {
     const layer = this.top;
     if (this.#asking === layer) return true;
@@ -136,5 +136,5 @@ export class Navigator {
   }
 }
 
-/** The one that fills the screen. */
+/** The navigator that fills the screen. */
 export const rootNavigator = new Navigator();

@@ -3,6 +3,7 @@ import { bridge } from '../../../bridge/client.ts';
 import { fillDisk } from '../../../testing/full-disk.ts';
 import { startPanelApp } from '../../../testing/panel/panel-app.ts';
 import type { Panel } from '../../../testing/panel/start-panel.ts';
+import { skipBackoff } from '../../../testing/panel/skip-backoff.ts';
 import type { Store } from '../../common/atoms.ts';
 import { preferences } from '../../native/preferences.ts';
 import { xboardSdkProvider } from '../state.ts';
@@ -61,6 +62,7 @@ test('a report arrives with its stack, cause, tags and breadcrumbs, and without 
 });
 
 test("the SDK's warnings are reported, its other lines are not", async () => {
+  skipBackoff();
   const { panel, store } = await startPanelApp();
   startCrashReports();
   panel.answer('/api/v1/passport/auth/login', 500, { message: 'Out of order' });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
 import { button, doubleTap, expectText, startShop } from '../../../../testing/panel/start-shop.ts';
+import { skipBackoff } from '../../../../testing/panel/skip-backoff.ts';
 import { shortenTimeout } from '../../../../testing/shorten-timeout.ts';
 import { InviteCommissionPage } from './InviteCommissionPage.tsx';
 
@@ -108,6 +109,7 @@ test.each(writes.flatMap((write) => [true, false].map((isReopened) => ({ ...writ
 );
 
 test('after an unknown outcome nothing is sent until the balance is known, and the new one is the limit', async () => {
+  skipBackoff();
   const shop = await openDialog({ ...transfer, input: '150' });
   await shop.fail('transfer', 'server-error');
   await shop.fail('invite/fetch', 'server-error');

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
 import { button, expectText, startShop } from '../../../../testing/panel/start-shop.ts';
+import { skipBackoff } from '../../../../testing/panel/skip-backoff.ts';
 import { CommissionRecordsPage } from './CommissionRecordsPage.tsx';
 import { InviteCommissionPage } from './InviteCommissionPage.tsx';
 import { ShareFriendPage } from './ShareFriendPage.tsx';
@@ -65,6 +66,7 @@ test.each([
   { Page: CommissionRecordsPage, path: '/api/v1/user/invite/details', text: '+¥3.00' },
   { Page: ShareFriendPage, path: sharePath, text: '主要地址' },
 ])('a failure of $path is shown, and the retry loads the page', async ({ Page, path, text }) => {
+  skipBackoff();
   const shop = await startShop(withCode);
   await shop.onPanel((panel, it) => panel.fail(it, 'server-error'), path);
   await showXbPage(<Page />, shop);
