@@ -8,46 +8,46 @@ import { brandOf, lineNames } from '../../sample/provider.ts';
 import { Rejection, Reply, type Provider } from '../../sample/route.ts';
 import { receive, respond, send, tokenOf, type Received } from '../../sample/server.ts';
 
-/** The first four come after the request was carried out, as the worst of real failures do. */
+/** The first four happen after the request has taken effect, like the worst real failures. */
 export type Failure =
-  /** Answers after `slowness`. */
+  /** Responds after `slowness` milliseconds. */
   | 'slow'
-  /** Does not answer before `release`. */
+  /** Does not respond until `release`. */
   | 'silent'
-  /** Stops in the middle of the answer. */
+  /** Closes the connection in the middle of the response. */
   | 'broken-off'
-  /** Status 502, as from a server between the panel and its users. */
+  /** Status 502, as from a reverse proxy. */
   | 'server-error'
-  /** Refuses with status 200. */
+  /** Rejects the request with status 200. */
   | 'refusal'
-  /** No longer knows the login. */
+  /** Invalidates the caller's token. */
   | 'expired';
 
 export interface Panel extends Provider {
   /** The settings that point the app at this panel: `startHost({ brand })`. */
   brand: Record<string, string>;
-  /** What it printed: crash reports and the URLs of QR codes. */
+  /** Its log: crash reports and the URLs of QR codes. */
   logs: string[];
   requests: Received[];
-  /** Milliseconds that a slow answer takes. */
+  /** The delay of a 'slow' response, in milliseconds. */
   slowness: number;
   received(path: string): Received[];
-  /** Waits until so many requests for this path have come. */
+  /** Waits until `count` requests for this path have arrived. */
   arrival(path: string, count?: number): Promise<void>;
-  /** The next requests for this path fail, without `times` all of them. "*" stands for every other path. */
+  /** Fails the next `times` requests for this path, by default all. "*" matches every other path. */
   fail(path: string, how: Failure, times?: number): void;
-  /** Answers this for the path, whatever was asked: a text as it is, all else as JSON. */
+  /** Sets a fixed response for the path: a string is sent unchanged, anything else as JSON. */
   answer(path: string, status: number, content: unknown): void;
-  /** Sends the answers that 'silent' has held back. */
+  /** Sends the responses that 'silent' has held back. */
   release(): void;
-  /** Ends all failures and fixed answers. */
+  /** Clears all failures and fixed responses. */
   recover(): void;
   stop(): Promise<void>;
 }
 
 interface Options {
   port?: number;
-  /** Another panel's, for a second address of the same provider. */
+  /** Another panel's data, to make this a second endpoint of the same provider. */
   data?: PanelData;
 }
 
@@ -57,7 +57,8 @@ export async function startPanel({ port = 0, data = newPanelData() }: Options = 
   const failures = new Map<string, { how: Failure; times: number }>();
   const fixed = new Map<string, Reply>();
   const held: (() => void)[] = [];
-  const events = new EventEmitter();
+  // A test may wait for several paths of which only one is ever requested.
+  const events = new EventEmitter().setMaxListeners(0);
   const server = createServer((request, response) => {
     serve(request, response).catch((error: unknown) =>
       send(response, new Rejection(String(error), 500).reply),
@@ -104,8 +105,8 @@ export async function startPanel({ port = 0, data = newPanelData() }: Options = 
     const failure = nextFailure(received.path);
     if (failure === 'refusal') return send(response, new Rejection('操作被拒绝', 200).reply);
     if (failure === 'expired') panel.data.sessions.delete(tokenOf(received));
-    const answer = fixed.get(received.path) ?? respond(panel, received);
-    const reply = () => send(response, answer);
+    const result = fixed.get(received.path) ?? respond(panel, received);
+    const reply = () => send(response, result);
     if (failure === 'silent') held.push(reply);
     else if (failure === 'slow') setTimeout(reply, panel.slowness).unref();
     else if (failure === 'broken-off') breakOff(response);
