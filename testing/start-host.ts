@@ -1,8 +1,9 @@
-/** A real host in a temporary folder: what every test of more than a function runs against. */
-import { spawn } from 'node:child_process';
+/** Starts a real host in a temporary folder, for every test that is more than a unit test. */
+import { spawn, type ChildProcessByStdio } from 'node:child_process';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import type { Readable } from 'node:stream';
 import { WebSocket as NodeSocket } from 'ws';
 import { attachHost } from '../bridge/client.ts';
 import type { BrandValues } from '../bridge/contract.ts';
@@ -12,18 +13,18 @@ import { findHost, type HostAddress } from '../bridge/host-connection.ts';
 const built = () => resolve(process.env.LUMVANE_DIST ?? 'dist');
 
 export interface TestHost extends HostAddress {
-  /** The phone's folder, which holds `home` and `phone.json`. */
+  /** The data folder, which contains `home` and `phone.json`. */
   folder: string;
   port: number;
-  /** All that the host printed. */
+  /** Everything that the host has printed. */
   output(): string;
   kill(signal?: NodeJS.Signals): Promise<void>;
-  /** Ends the host and deletes its folder. */
+  /** Kills the host and deletes its folder. */
   stop(): Promise<void>;
 }
 
 export interface HostOptions {
-  /** Another host's folder, to start again where that one ended. */
+  /** An earlier host's data folder, to restart on its data. */
   folder?: string;
   port?: number;
   origins?: string[];
@@ -55,22 +56,12 @@ export async function startHost({
     ],
     {
       stdio: ['ignore', 'pipe', 'pipe'],
-      // Nothing that a test does reaches the user's folders and programs.
+      // Keeps tests away from the user's download folder and programs.
       env: { LUMVANE_DOWNLOADS: 'downloads', LUMVANE_OPENER: '', ...process.env },
     },
   );
-  let output = '';
   const ended = new Promise<void>((done) => child.once('exit', () => done()));
-  const address = await new Promise<string>((found, failed) => {
-    const read = (data: Buffer) => {
-      output += data.toString();
-      const match = /Lumvane runs at (http:\S+)\//.exec(output);
-      if (match?.[1]) found(match[1]);
-    };
-    child.stdout.on('data', read);
-    child.stderr.on('data', read);
-    child.once('close', () => failed(new Error(`The host did not start:\n${output}`)));
-  });
+  const { address, output } = await waitForAddress(child);
   const kill = async (signal: NodeJS.Signals = 'SIGKILL') => {
     child.kill(signal);
     await ended;
@@ -79,13 +70,28 @@ export async function startHost({
     ...(await findHost(address)),
     folder: home,
     port: Number(new URL(address).port),
-    output: () => output,
+    output,
     kill,
     async stop() {
       await kill();
       await rm(home, { recursive: true, force: true });
     },
   };
+}
+
+/** Waits until the host prints its URL, and keeps collecting what it prints. */
+export async function waitForAddress(child: ChildProcessByStdio<null, Readable, Readable>) {
+  let output = '';
+  const address = await new Promise<string>((found, failed) => {
+    const read = (data: string) => {
+      output += data;
+      const match = /Lumvane runs at (http:\S+)\//.exec(output);
+      if (match?.[1]) found(match[1]);
+    };
+    for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', read);
+    child.once('close', () => failed(new Error(`The host did not start:\n${output}`)));
+  });
+  return { address, output: () => output };
 }
 
 async function editionArguments(folder: string, brand: HostOptions['brand']): Promise<string[]> {
@@ -97,12 +103,12 @@ async function editionArguments(folder: string, brand: HostOptions['brand']): Pr
   return ['--brand', file];
 }
 
-/** The WebSocket of Node tests, which shows the origin that a browser would. */
+/** A WebSocket class for Node tests that sends an Origin header, as a browser would. */
 export function socketFrom(origin: string) {
   return class extends NodeSocket {
     constructor(address: string) {
       super(address, { origin });
-      // The close event that follows says enough.
+      // Errors are handled through the close event that follows.
       this.on('error', () => {});
     }
   } as unknown as typeof WebSocket;
