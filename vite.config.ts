@@ -1,6 +1,8 @@
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { firstScreenChunk } from './scripts/first-screen-chunks.ts';
+import { thirdPartyNotices } from './scripts/third-party-notices.ts';
 import { browserCommands } from './testing/browser-commands.ts';
 import { launchOptions } from './scripts/browser.mjs';
 
@@ -8,28 +10,27 @@ const dist = process.env.LUMVANE_DIST ?? 'dist';
 
 export default defineConfig({
   ...(process.env.LUMVANE_DIST && { cacheDir: `${dist}/cache` }),
-  plugins: [react()],
+  plugins: [react(), thirdPartyNotices],
   publicDir: 'assets',
   build: {
     outDir: `${dist}/page`,
     target: 'es2023',
     // The page's content policy blocks inlined fonts.
     assetsInlineLimit: (file) => (file.endsWith('.woff2') ? false : undefined),
-    // What the first screen needs comes in one file instead of some sixty small ones.
-    rollupOptions: { output: { codeSplitting: { groups: [{ name: 'main', test: /src[\\/]main\.tsx$/ }] } } },
+    rollupOptions: { output: { codeSplitting: { groups: [{ name: firstScreenChunk }] } } },
   },
   worker: { format: 'es' },
-  // Its .wasm file is found beside the module, which pre-bundling would move.
+  // This package loads its .wasm file relative to the module, which pre-bundling would move.
   optimizeDeps: { exclude: ['@jitl/quickjs-wasmfile-release-sync'] },
   test: {
-    // Its files import each other without endings, which Node refuses.
+    // This package's imports have no file extensions, which Node rejects.
     server: { deps: { inline: ['@material/material-color-utilities'] } },
     // The files of one worker share their modules, which is four times as fast.
     isolate: false,
-    // Each worker brings a host and often a browser; with more of them, all only wait for each other.
+    // Each worker runs a host and often a browser, so more workers would only compete for the CPU.
     maxWorkers: '50%',
     silent: 'passed-only',
-    // Limits only end what hangs: they are wide enough for a machine that runs several suites at once.
+    // Timeouts only catch hangs: they are long enough for a machine that runs several suites at once.
     testTimeout: 600_000,
     hookTimeout: 600_000,
     expect: { poll: { timeout: 60_000 } },
