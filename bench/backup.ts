@@ -1,4 +1,4 @@
-/** Memory of the page while it makes a backup of 200 profiles with 100 MB. */
+/** The page's memory use while it backs up 200 profiles of 100 MB in total. */
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { bridge } from '../bridge/client.ts';
@@ -16,10 +16,10 @@ const profileSize = 500_000;
 export async function backupFigures(): Promise<Figure[]> {
   const host = await connectHost();
   try {
-    await runTask('backup', '{}'); // loads and compiles what it needs
+    await runTask('backup', '{}'); // warm-up
     await storeProfiles();
     const megabytes = await highestMemory(() => runTask('backup', '{}'));
-    return [{ name: 'memory while 100 MB are backed up, in MB', value: megabytes, bound: 64 }];
+    return [{ name: 'peak memory growth while backing up 100 MB, in MB', value: megabytes, bound: 64 }];
   } finally {
     await host.stop();
   }
@@ -37,7 +37,7 @@ async function storeProfiles(): Promise<void> {
   }
 }
 
-/** The most that the work adds to the memory in use, with what is not yet collected. */
+/** The peak memory growth during the work, in megabytes, including uncollected garbage. */
 async function highestMemory(work: () => Promise<unknown>): Promise<number> {
   setFlagsFromString('--expose-gc');
   (runInNewContext('gc') as () => void)();

@@ -22,13 +22,13 @@ export async function bridgeFigures(): Promise<Figure[]> {
       echo: () => Promise.all(Array.from({ length: 1000 }, () => echo.send(small))),
     });
     const large = await compare(9, {
-      // The database hands back what it was given, without a disk in between.
+      // The query echoes its argument without touching the disk.
       bridge: () => bridge.call('sql.run', 'echo.sqlite', [Statement({ sql: 'SELECT ?', values: [text] })]),
       echo: () => echo.send(text),
     });
     return [
       { name: 'a small call, against a bare echo', value: one.bridge / one.echo, bound: 2 },
-      { name: '1000 calls at once, against bare echoes', value: many.bridge / many.echo, bound: 2.5 },
+      { name: '1000 concurrent calls, against bare echoes', value: many.bridge / many.echo, bound: 2.5 },
       { name: '5 MB of text, against a bare echo', value: large.bridge / large.echo, bound: 4 },
     ];
   } finally {
@@ -37,7 +37,7 @@ export async function bridgeFigures(): Promise<Figure[]> {
   }
 }
 
-/** Runs beside this thread, as the host does: each message has to wake the other side. */
+/** Runs outside this thread, like the host, so that each message has to wake the other side. */
 const echoServer = `
   const { WebSocketServer } = require('ws');
   const { parentPort } = require('node:worker_threads');
@@ -47,14 +47,14 @@ const echoServer = `
   server.once('listening', () => parentPort.postMessage(server.address().port));
 `;
 
-/** Answers come in order, so the oldest waiting call gets the next one. */
+/** Responses arrive in order, so each one resolves the oldest pending call. */
 async function startEcho() {
   const server = new Worker(echoServer, { eval: true });
   const [port] = (await once(server, 'message')) as [number];
   const socket = new WebSocket(`ws://127.0.0.1:${port}`);
   await once(socket, 'open');
   const waiting: (() => void)[] = [];
-  // As the bridge hears its answers, and as a browser offers them.
+  // Uses `onmessage`, the browser API that the bridge uses too.
   socket.onmessage = () => waiting.shift()?.();
   return {
     send: (text: string) =>

@@ -1,4 +1,4 @@
-/** What the proxy core costs: a download by way of it, and a long list of rules. */
+/** The proxy core's overhead: download throughput, and matching against a long rule list. */
 import { once } from 'node:events';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
 import { startTestCore } from '../testing/test-core.ts';
@@ -6,10 +6,10 @@ import { compare, type Figure } from './figure.ts';
 
 export async function coreFigures(): Promise<Figure[]> {
   const core = await startTestCore();
-  const source = createServer(pour).listen(0, '127.0.0.1');
+  const source = createServer(sendDownload).listen(0, '127.0.0.1');
   await once(source, 'listening');
   const { port } = source.address() as AddressInfo;
-  /** A connection to the source by way of the core. */
+  /** Connects to the source through the core. */
   const open = async () => {
     const socket = connect(core.port, '127.0.0.1');
     socket.write(`CONNECT 127.0.0.1:${port} HTTP/1.1\r\n\r\n`);
@@ -52,15 +52,15 @@ export async function coreFigures(): Promise<Figure[]> {
 
 const opened = 100;
 const size = 256 * 1024 * 1024;
-const piece = Buffer.alloc(256 * 1024);
+const chunk = Buffer.alloc(256 * 1024);
 
-/** Sends everything as soon as the client says a word. */
-function pour(socket: Socket): void {
+/** Sends the whole download as soon as the client sends anything. */
+function sendDownload(socket: Socket): void {
   let left = size;
   const send = () => {
     while (left > 0) {
-      left -= piece.length;
-      if (!socket.write(piece)) return void socket.once('drain', send);
+      left -= chunk.length;
+      if (!socket.write(chunk)) return void socket.once('drain', send);
     }
     socket.end();
   };
@@ -74,7 +74,7 @@ async function drain(socket: Socket): Promise<void> {
   await once(socket, 'close');
 }
 
-/** In the proportions of the lists that people use; none of them matches. */
+/** Rule types in the proportions of real-world lists; none of the rules matches. */
 function rules(count: number): string {
   const kinds = [
     ...Array<string>(7).fill('DOMAIN-SUFFIX,#.example.test'),

@@ -1,4 +1,4 @@
-/** The data access of the profile database, against the same work without it. */
+/** The profile database's DAO layer, against the same work in raw SQL. */
 import { DatabaseSync } from '@photostructure/sqlite';
 import { bridge } from '../bridge/client.ts';
 import { Statement } from '../bridge/contract.ts';
@@ -61,7 +61,7 @@ const bareQuery = ({ id }: Profile) =>
     values: [id],
   });
 
-/** A second database of the same form, written to without host and data access. */
+/** A second database with the same schema, written directly without the host or the DAOs. */
 async function openRaw(profile: Profile) {
   const path = `${appPath.home}/raw.sqlite`;
   const file = openDatabase(path);
@@ -69,7 +69,7 @@ async function openRaw(profile: Profile) {
   await file.close();
 
   const raw = new DatabaseSync(path);
-  raw.exec('PRAGMA synchronous = NORMAL'); // as the host has it
+  raw.exec('PRAGMA synchronous = NORMAL'); // the host uses FULL, which also syncs each commit
   const insertRule = raw.prepare('INSERT INTO rules VALUES (?, ?, ?, ?, ?, ?, ?, ?)');
   const insertLink = raw.prepare('INSERT INTO profile_rule_mapping VALUES (?, ?, ?, ?, ?)');
   const keys = firstKeys(rules.length);

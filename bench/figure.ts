@@ -2,23 +2,23 @@
 export interface Figure {
   name: string;
   value: number;
-  /** The most it may be. */
+  /** Upper bound. */
   bound?: number;
-  /** The least it may be. */
+  /** Lower bound. */
   atLeast?: number;
 }
 
-/** Median time of one run in milliseconds. Contestants take turns, so that a busy machine slows them alike. */
+/** Returns each candidate's median time in milliseconds. Runs are interleaved, so load affects all alike. */
 export async function compare<N extends string>(
   runs: number,
-  contestants: Record<N, () => unknown>,
+  candidates: Record<N, () => unknown>,
 ): Promise<Record<N, number>> {
-  const names = Object.keys(contestants) as N[];
+  const names = Object.keys(candidates) as N[];
   const times = Object.fromEntries(names.map((name) => [name, []])) as unknown as Record<N, number[]>;
   for (let run = 0; run <= runs; run++)
     for (const name of names) {
       const start = performance.now();
-      await contestants[name]();
+      await candidates[name]();
       // The first run warms up.
       if (run > 0) times[name].push(performance.now() - start);
     }

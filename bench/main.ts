@@ -1,4 +1,4 @@
-/** `npm run bench [TOPIC …]`: prints each figure with its bound, and fails when one is broken. */
+/** `npm run bench [TOPIC …]`: prints each figure with its bound, and fails if one is missed. */
 import type { Figure } from './figure.ts';
 
 const topics: Record<string, () => Promise<Figure[]>> = {
@@ -9,10 +9,13 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   database: async () => (await import('./database.ts')).databaseFigures(),
   widgets: async () => (await import('./widgets.ts')).widgetFigures(),
   page: async () => (await import('./page.ts')).pageFigures(),
+  shell: async () => (await import('./shell.ts')).shellFigures(),
   traffic: async () => (await import('./traffic.ts')).trafficFigures(),
   start: async () => (await import('./start-command.ts')).startFigures(),
   proxies: async () => (await import('./proxies.ts')).proxiesFigures(),
   overwrite: async () => (await import('./overwrite.ts')).overwriteFigures(),
+  subscription: async () => (await import('./subscription.ts')).subscriptionFigures(),
+  tutorial: async () => (await import('./tutorial.ts')).tutorialFigures(),
   models: async () => (await import('./models.ts')).modelFigures(),
 };
 

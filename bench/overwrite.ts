@@ -1,6 +1,7 @@
 /**
- * A profile of 5000 proxies and 20,000 rules under override, in the real page. The figures are on the safe side: the
- * browser copies each message of the bridge for its driver, which is two thirds of the frame in which the profile arrives.
+ * Overriding a profile of 5000 proxies and 20,000 rules, in the real page. The figures are pessimistic: the
+ * browser copies each bridge message for its test driver, which takes two thirds of the frame in which the
+ * profile arrives.
  */
 import type { Page } from 'playwright-core';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
@@ -18,7 +19,7 @@ export async function overwriteFigures(): Promise<Figure[]> {
   }));
 }
 
-/** Answers the longest frame of each step. */
+/** Returns the longest frame of each step. */
 async function measure(content: string): Promise<number[]> {
   const phone = await startPreparedPhone(content);
   try {
@@ -41,7 +42,7 @@ async function waitUntilReady(page: Page): Promise<void> {
   await page.waitForTimeout(1000);
 }
 
-/** Each goes on where the last one ended. */
+/** Each step continues from the previous one. */
 const steps: Record<string, (page: Page) => Promise<void>> = {
   async 'opened for override'(page) {
     for (const name of ['Show menu', 'More', 'Override', 'Custom']) await press(page, name);
@@ -69,7 +70,7 @@ const steps: Record<string, (page: Page) => Promise<void>> = {
     await page.keyboard.press('Alt+ArrowDown');
     await page.getByText('2 / 20000').waitFor();
   },
-  async 'with one sent to another of 5000 proxies'(page) {
+  async 'with one retargeted to another of 5000 proxies'(page) {
     await press(page, 'site0.example');
     await press(page, 'Split strategy');
     await page.locator('input[type=search]').focus();
@@ -96,7 +97,7 @@ async function press(page: Page, name: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-/** Runs in the page. The browser's own search by role would take longer than what is measured. */
+/** Runs in the page. `getByRole` would take longer than the work being measured. */
 function findButton(name: string): HTMLElement | undefined {
   const buttons = document.querySelectorAll<HTMLElement>('button:not([inert] *)');
   const nameOf = (button: HTMLElement) =>
@@ -106,7 +107,7 @@ function findButton(name: string): HTMLElement | undefined {
   return [...buttons].find((button) => nameOf(button).includes(name) && button.checkVisibility());
 }
 
-/** The longest frame from the start of the step until the stored lists have had time to be read again. */
+/** The longest frame from the start of the step until the stored lists have had time to reload. */
 async function longestFrame(page: Page, step: () => Promise<void>): Promise<number> {
   await page.evaluate(() => {
     const watch = { longest: 0, last: performance.now() };

@@ -1,4 +1,4 @@
-/** A host on which the app has been used before: its terms are accepted, and a profile is chosen. */
+/** A host with existing app data: the terms are accepted and a profile is selected. */
 import { bridge } from '../bridge/client.ts';
 import { connectHost, type TestHost } from '../testing/start-host.ts';
 import { freePort } from '../testing/servers.ts';
@@ -14,7 +14,7 @@ export interface PreparedPhone extends TestHost {
   proxyPort: number;
 }
 
-/** Takes the profile as YAML or JSON. The first page that is opened takes over from the bridge of this process. */
+/** `content` is the profile as YAML or JSON. The first page opened replaces this process's connection. */
 export async function startPreparedPhone(content: string): Promise<PreparedPhone> {
   const [host, proxyPort] = await Promise.all([connectHost(), freePort()]);
   const profile = newProfile({ label: 'Benchmark' });

@@ -1,4 +1,4 @@
-/** What `proxies.ts` opens in the browser: the real screens over 5000 proxies, 1000 requests and 1000 log lines. */
+/** The page for `proxies.ts`: the real screens with 5000 proxies, 1000 requests and 1000 log lines. */
 import { Provider } from 'jotai';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
@@ -76,10 +76,10 @@ async function longList(): Promise<Element> {
   }
 }
 
-/** Scrolls from top to bottom, faster than a finger does. Answers how long each frame took, in milliseconds. */
+/** Scrolls from top to bottom, faster than a finger does. Returns the duration of each frame, in milliseconds. */
 async function scrollThrough(): Promise<number[]> {
   const list = await longList();
-  // As a user's scrolling does, it ends the following of the newest entry.
+  // Like a user's scrolling, this turns off auto-scroll to the newest entry.
   list.dispatchEvent(new WheelEvent('wheel'));
   const frames: number[] = [];
   let last = await nextFrame();
@@ -96,7 +96,7 @@ async function scrollThrough(): Promise<number[]> {
   return frames;
 }
 
-/** Hands over a delay for each of the first proxies. Answers how long it took until their cards show it. */
+/** Sets a delay for the first `count` proxies. Returns the time until their cards show it. */
 async function showDelays(count: number, value: number): Promise<number> {
   const { testUrl: url } = store.get(appSettingProvider);
   const start = performance.now();

@@ -1,4 +1,4 @@
-/** The screens of the proxies and of what went through them, with long lists, in Chromium. */
+/** The proxies, requests and logs screens with long lists, in Chromium. */
 import type { Page } from 'playwright-core';
 import { build, type Rollup } from 'vite';
 import { closeBrowser, newContext } from '../testing/open-page.ts';
@@ -52,7 +52,7 @@ async function burstFigure(page: Page): Promise<Figure> {
     many.push(await page.evaluate((value) => showDelays(100, value), delay + 1));
   }
   return {
-    name: '100 delays in one burst until the cards show them, against one',
+    name: 'time to show a burst of 100 delays, against a single delay',
     value: median(many) / median(one),
     bound: 5,
   };

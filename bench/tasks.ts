@@ -25,7 +25,7 @@ export async function taskFigures(): Promise<Figure[]> {
   });
   const config = await compare(9, { ours: () => finalConfig(state), library: () => dump(profile) });
 
-  const answer = coreAnswer(profile);
+  const response = coreResponse(profile);
   const testUrl = 'https://example.org/generate_204';
   const delays = profile.proxies.map(({ name }, i) => [name, ((i * 7919) % 900) - 1] as const);
   const delayMap = new Map([[testUrl, new Map(delays)]]);
@@ -33,14 +33,14 @@ export async function taskFigures(): Promise<Figure[]> {
     ours: () =>
       toGroups(
         ComputeGroupsState({
-          proxiesData: ProxiesData.read(parseJson(answer)),
+          proxiesData: ProxiesData.read(parseJson(response)),
           sortType: 'delay',
           delayMap,
           selectedMap: new Map(),
           defaultTestUrl: testUrl,
         }),
       ),
-    plain: () => JSON.parse(answer) as unknown,
+    plain: () => JSON.parse(response) as unknown,
   });
   return [
     {
@@ -49,14 +49,14 @@ export async function taskFigures(): Promise<Figure[]> {
       bound: 0.6,
     },
     {
-      name: 'groups of 5000 proxies, against JSON.parse of the answer',
+      name: 'groups of 5000 proxies, against JSON.parse of the response',
       value: groups.ours / groups.plain,
       bound: 3,
     },
   ];
 }
 
-function coreAnswer(profile: ReturnType<typeof largeProfile>): string {
+function coreResponse(profile: ReturnType<typeof largeProfile>): string {
   const proxies = profile.proxies.map(({ name }) => [name, { name, type: 'Ss' }]);
   const groups = profile['proxy-groups'].map(({ name, proxies: all }) => [
     name,

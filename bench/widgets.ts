@@ -1,4 +1,4 @@
-/** The widget kit: how smoothly its cards scroll, and how much of it there is to load. */
+/** The widget kit: how smoothly its cards scroll, and its bundle size. */
 import { readdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
@@ -32,7 +32,7 @@ async function bundle(options: NonNullable<InlineConfig['build']>, plugins: Inli
 
 const contentOf = (file: Output[number]) => (file.type === 'chunk' ? file.code : file.source);
 
-/** Scrolls the gallery's long list from top to bottom, three times. Answers the percentage of long frames of each. */
+/** Scrolls the gallery's long list from top to bottom, three times. Returns each run's percentage of long frames. */
 async function scrollGallery(): Promise<number[]> {
   const files = await bundle({ rollupOptions: { input: 'gallery.html' } });
   const page = await (await newContext()).newPage();
@@ -62,7 +62,7 @@ async function scrollGallery(): Promise<number[]> {
 
 const kit = ['src/widgets', 'src/navigation', 'src/theme'];
 
-/** Runs in the page. Answers how long each frame took, in milliseconds. */
+/** Runs in the page. Returns the duration of each frame, in milliseconds. */
 async function scrollThrough(): Promise<number[]> {
   const nextFrame = () => new Promise<number>((drawn) => requestAnimationFrame(drawn));
   const list = document.querySelector('[data-long-list]')!;
@@ -79,7 +79,7 @@ async function scrollThrough(): Promise<number[]> {
   return times;
 }
 
-/** What the kit stands on belongs to the app. */
+/** The kit's dependencies on React, Jotai and the app do not count towards its size. */
 const isOutside = (id: string) =>
   /^(react|react-dom|jotai|jotai-family)(\/|$)/.test(id) ||
   (id.startsWith(resolve('.')) &&
@@ -105,6 +105,6 @@ async function kitSize(): Promise<number> {
   );
   return files
     .filter(({ fileName }) => /\.(js|css)$/.test(fileName))
-    .map((file) => String(contentOf(file)).replace(/@font-face\{[^}]*\}/g, '')) // typefaces are no widgets
+    .map((file) => String(contentOf(file)).replace(/@font-face\{[^}]*\}/g, '')) // exclude fonts
     .reduce((size, text) => size + gzipSync(text).length, 0);
 }

@@ -1,4 +1,4 @@
-/** As little as a page with React can be: what opening the app is compared with. */
+/** A minimal React page: the baseline for the app's startup time. */
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 
