@@ -1,4 +1,4 @@
-/** A backup of one phone, restored on an empty one. */
+/** Backs up one device and restores the backup on an empty one. */
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
@@ -51,7 +51,7 @@ afterAll(async () => {
   for (const server of [site, north, dav]) server?.stop();
 });
 
-/** Works on a phone's data as its page would. */
+/** Runs `work` with the bridge connected to this host, as its page would be. */
 async function onPhone<T>(host: TestHost, work: () => Promise<T>): Promise<T> {
   const disconnect = attachHost(host, socketFrom(host.address));
   return work().finally(disconnect);
@@ -60,7 +60,7 @@ async function onPhone<T>(host: TestHost, work: () => Promise<T>): Promise<T> {
 const [home, work, script] = [300000000000000001n, 300000000000000002n, 300000000000000003n];
 const day = 86_400e6;
 
-/** Traffic of the chosen profile goes through a proxy that only its own groups and rules name. */
+/** The selected profile's traffic goes through a proxy that only its custom groups and rules refer to. */
 async function fillPhone(): Promise<void> {
   const data = MigrationData({
     profiles: [
@@ -99,7 +99,7 @@ const readPhone = async () => ({
   profiles: await profilesDao.all(),
   scripts: await scriptsDao.all(),
   rules: await rulesDao.allRules(),
-  // In their order, whose keys are made anew.
+  // Order keys are regenerated on restore, so compare only the sequence.
   links: (await rulesDao.allLinks()).map((link) => ({ ...link, order: null })),
   groups: await proxyGroupsDao.all(),
   files: await Promise.all(
@@ -127,18 +127,18 @@ async function restore(page: Page, row: string): Promise<void> {
   await button(page, 'Restore all data').click();
 }
 
-interface Road {
+interface Destination {
   /** The row that makes the backup. */
   row: string;
   archive: (from: TestHost) => Promise<Archive>;
-  bringBack: (page: Page, archive: Archive) => Promise<void>;
+  restoreFrom: (page: Page, archive: Archive) => Promise<void>;
 }
 interface Archive {
   name: string;
   buffer: Buffer;
 }
 
-const roads: Record<string, Road> = {
+const destinations: Record<string, Destination> = {
   'in a file': {
     row: 'Backup local data to local',
     async archive({ folder }) {
@@ -146,7 +146,7 @@ const roads: Record<string, Road> = {
       expect(name).toMatch(/^Lumvane_backup_\d{4}-\d\d-\d\d\.zip$/);
       return { name, buffer: await readFile(join(folder, 'downloads', name)) };
     },
-    async bringBack(page, archive) {
+    async restoreFrom(page, archive) {
       const chosen = page.waitForEvent('filechooser');
       await restore(page, 'Restore data via file');
       await (await chosen).setFiles({ ...archive, mimeType: 'application/zip' });
@@ -154,10 +154,10 @@ const roads: Record<string, Road> = {
       await page.getByRole('img', { name: 'Disconnected', includeHidden: true }).waitFor();
     },
   },
-  'on a WebDAV server with digest login': {
+  'on a WebDAV server with digest authentication': {
     row: 'Backup local data to WebDAV',
     archive: async () => ({ name: 'backup.zip', buffer: dav.files.get('/dav/Lumvane/backup.zip')! }),
-    async bringBack(page) {
+    async restoreFrom(page) {
       await button(page, 'Bind').click();
       await page.getByRole('textbox', { name: 'Address' }).fill(uri);
       await page.getByRole('textbox', { name: 'Account' }).fill(account.user);
@@ -169,22 +169,22 @@ const roads: Record<string, Road> = {
   },
 };
 
-test.each(Object.entries(roads))(
-  'a backup %s brings everything to an empty phone, which connects at once',
-  async (_name, road) => {
+test.each(Object.entries(destinations))(
+  'a backup %s restores everything on an empty device, which can connect immediately',
+  async (_name, destination) => {
     const [old, fresh] = [await newHost(), await newHost()];
     await onPhone(old, fillPhone);
     const oldPage = await openTool(old, 'Backup and Restore');
-    await button(oldPage, road.row).click();
+    await button(oldPage, destination.row).click();
     await oldPage.getByText('Backup success').waitFor();
     await oldPage.close();
-    const archive = await road.archive(old);
+    const archive = await destination.archive(old);
     const contents = Object.values(unzipSync(archive.buffer)).map((file) => strFromU8(file, true));
     expect(contents.join()).toContain(uri);
     expect(contents.filter((text) => text.includes(account.password))).toEqual([]);
 
     const page = await openTool(fresh, 'Backup and Restore');
-    await road.bringBack(page, archive);
+    await destination.restoreFrom(page, archive);
     await page.getByText('Restore success').waitFor();
     await button(page, 'Confirm').click();
     await page.goBack();
@@ -198,10 +198,10 @@ test.each(Object.entries(roads))(
   },
 );
 
-test('a backup during which the phone is started again ends with a message', async () => {
+test('a backup interrupted by a host restart shows an error', async () => {
   const first = await newHost();
   const page = await openTool(first, 'Backup and Restore');
-  // The worker has been given the first phone, and begins when that is gone.
+  // The worker has the first host's token, but starts only after that host is gone.
   await page.context().route('**/worker-*.js', async (route) => {
     await first.kill();
     hosts[hosts.indexOf(first)] = await startHost({ folder: first.folder, port: first.port });

@@ -28,8 +28,8 @@ beforeAll(async () => {
   await bridge.call('file.write', 'config.yaml', settings + subscription);
   expect(await coreController.validateConfig(`${host.facts.home}/config.yaml`)).toBe('');
   const params = SetupParams({ selectedMap: new Map([['News', 'DIRECT']]), testUrl: '' });
-  const answers = [coreController.setupConfig(params), coreController.startListener()];
-  expect(await Promise.all(answers)).toEqual(['', true]);
+  const results = [coreController.setupConfig(params), coreController.startListener()];
+  expect(await Promise.all(results)).toEqual(['', true]);
 });
 afterAll(async () => {
   site.stop();
@@ -38,7 +38,7 @@ afterAll(async () => {
 
 const page = `<title>Here</title>${Array.from({ length: 40 }, (_, i) => `<img src="/${i}.svg">`).join('')}`;
 
-test('the sample subscription works without a network, and the app can read all that the core answers', async () => {
+test('the sample subscription works without a network, and the app can parse every response of the core', async () => {
   const { all, proxies } = await coreController.getProxies();
   expect(all).toEqual(['GLOBAL', 'Proxy', 'Fastest', 'First available', 'News']);
   const { testUrl } = proxies.get('Fastest') as { testUrl: string };

@@ -1,4 +1,4 @@
-/** What a newcomer does, step by step, in the real page: each test goes on where the last one ended. */
+/** A new user's journey through the real page. Each test continues from the previous one. */
 import { once } from 'node:events';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import { pipeline, Transform } from 'node:stream';
@@ -8,24 +8,24 @@ import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../t
 import { loadAppLocalizations, type AppLocalizations } from '../src/l10n/localizations.ts';
 import { layoutFaults } from './layout-faults.ts';
 import { newPhone } from './new-phone.ts';
-import { closeBrowser, openPage } from '../testing/open-page.ts';
+import { closeBrowser, openPage, skipUntilVisible } from '../testing/open-page.ts';
 import { axeViolations } from './axe-violations.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
 let page: Page;
-/** In the language that the page speaks now. */
+/** The strings of the page's current language. */
 let texts: AppLocalizations;
 let port: number;
 let subscription: TestServer, site: TestServer, north: TestServer, south: TestServer;
-let roadToNorth: Server;
+let relayToNorth: Server;
 const pageErrors: Error[] = [];
 
 const profile = () => {
   const testUrl = `http://site.test:${site.port}/`;
   return `
 proxies:
-  - { name: North, type: socks5, server: 127.0.0.1, port: ${(roadToNorth.address() as AddressInfo).port} }
+  - { name: North, type: socks5, server: 127.0.0.1, port: ${(relayToNorth.address() as AddressInfo).port} }
   - { name: South, type: socks5, server: 127.0.0.1, port: ${south.port} }
 proxy-groups:
   - { name: Proxy, type: select, proxies: [North, South, Auto], url: "${testUrl}" }
@@ -33,14 +33,14 @@ proxy-groups:
 rules: ["DOMAIN,auto.test,Auto", "DOMAIN,south.test,South", "MATCH,Proxy"]`;
 };
 
-/** Leads to the server, whose answers come late as from far away. */
-async function startLongRoad(server: TestServer): Promise<Server> {
-  const road = createServer((client) => {
+/** Relays to the server and delays its responses, to simulate a distant proxy. */
+async function startSlowRelay(server: TestServer): Promise<Server> {
+  const relay = createServer((client) => {
     const late = new Transform({ transform: (data, _, done) => void setTimeout(done, 100, null, data) });
     pipeline(client, connect(server.port, '127.0.0.1'), late, client, () => {});
   });
-  await once(road.listen(0, '127.0.0.1'), 'listening');
-  return road;
+  await once(relay.listen(0, '127.0.0.1'), 'listening');
+  return relay;
 }
 
 beforeAll(async () => {
@@ -50,7 +50,7 @@ beforeAll(async () => {
     startSocks5(),
     startSocks5(),
   ]);
-  roadToNorth = await startLongRoad(north);
+  relayToNorth = await startSlowRelay(north);
   site = await startSite(({ url }, response) => {
     if (url !== '/endless') return void response.end('hello');
     const timer = setInterval(() => response.write(Buffer.alloc(5000)), 100);
@@ -61,23 +61,23 @@ beforeAll(async () => {
     response.end(profile());
   });
   host = await startHost({ folder: await newPhone(port) });
-  page = await openPage(host.address);
+  page = await openPage(host.address, { hasClock: true });
   page.on('pageerror', (error) => pageErrors.push(error));
 });
 afterEach(() => expect(pageErrors.splice(0)).toEqual([]));
 afterAll(async () => {
   await closeBrowser();
   for (const server of [subscription, site, north, south]) server.stop();
-  roadToNorth.close();
+  relayToNorth.close();
   await host.stop();
 });
 
-/** Not what lies below the page or dialog on top, or beside the open tab. */
-const inReach = (locator: Locator) => locator.and(page.locator(':not([inert] *)'));
-const button = (name: string | RegExp) => inReach(page.getByRole('button', { name, exact: true }));
-/** The name of a row goes on with its description, that of the start button with the time. */
+/** Excludes inert elements: those under the top page or dialog, or in other tabs. */
+const interactive = (locator: Locator) => locator.and(page.locator(':not([inert] *)'));
+const button = (name: string | RegExp) => interactive(page.getByRole('button', { name, exact: true }));
+/** Matches by prefix: a row's name ends with its description, and the start button's with the run time. */
 const buttonFrom = (start: string) => button(new RegExp(`^${start}`));
-const shown = (text: string | RegExp) => inReach(page.getByText(text)).filter({ visible: true }).first();
+const shown = (text: string | RegExp) => interactive(page.getByText(text)).filter({ visible: true }).first();
 const back = () => button(texts.back).click();
 
 async function choose(item: string) {
@@ -85,19 +85,19 @@ async function choose(item: string) {
   await page.getByRole('menuitem', { name: item }).click();
 }
 
-/** By the bar or the rail; a phone keeps the further pages under its tools. */
+/** Opens a page from the navigation bar or rail, or from Tools, where a narrow screen lists the rest. */
 async function onPage(title: string, work: () => Promise<void>) {
-  const entry = (name: string) => inReach(page.getByRole('navigation').getByRole('button', { name }));
+  const entry = (name: string) => interactive(page.getByRole('navigation').getByRole('button', { name }));
   await entry(texts.tools).waitFor();
   const isTool = (await entry(title).count()) === 0;
   await entry(isTool ? texts.tools : title).click();
   if (isTool) await buttonFrom(title).click();
-  await inReach(page.getByRole('heading', { name: title, exact: true })).waitFor();
+  await interactive(page.getByRole('heading', { name: title, exact: true })).waitFor();
   await work();
   if (isTool) await back();
 }
 
-/** Asked again, since what fades in or out is neither readable nor in its place for a moment. */
+/** Polls, because elements are briefly faded or displaced during transitions. */
 const expectReadable = () =>
   expect.poll(async () => [...(await layoutFaults(page)), ...(await axeViolations(page))]).toEqual([]);
 
@@ -109,7 +109,7 @@ const expectToLeaveBy = (upstream: TestServer, name: string) =>
     expect(upstream.asked).toContain(name);
   });
 
-/** Goes on until somebody closes the connection. */
+/** Downloads until the connection is closed. */
 async function startDownload(name: string): Promise<Socket> {
   const socket = connect(port, '127.0.0.1').on('error', () => {});
   socket.write(`CONNECT ${name}:${site.port} HTTP/1.1\r\n\r\n`);
@@ -118,17 +118,17 @@ async function startDownload(name: string): Promise<Socket> {
   return socket.resume();
 }
 
-/** What the cards of the open tab say, in their order: "North Socks5 12 ms". */
+/** The text of each card in the open tab, in order: "North Socks5 12 ms". */
 async function cards(): Promise<string[]> {
-  const all = await inReach(page.getByRole('tabpanel').locator('[data-press]')).allInnerTexts();
+  const all = await interactive(page.getByRole('tabpanel').locator('[data-press]')).allInnerTexts();
   return all.map((text) => text.replaceAll(/\s+/g, ' '));
 }
 const selectedCard = () =>
-  inReach(page.getByRole('tabpanel').getByRole('button', { pressed: true })).getAttribute('aria-label');
-/** The floating one; a card without a delay has a button of the same name. */
+  interactive(page.getByRole('tabpanel').getByRole('button', { pressed: true })).getAttribute('aria-label');
+/** The floating button; a card without a delay has a button of the same name. */
 const testDelays = () => button(texts.delayTest).last().click();
 
-test('a profile is added by its address', async () => {
+test('a profile is added by URL', async () => {
   await button('Agree').waitFor();
   await expectReadable();
   await button('Agree').click();
@@ -153,10 +153,10 @@ test('traffic goes where the rules say, and the screens show it', async () => {
   const download = await startDownload('film.test');
   await shown(/↓ [\d.]+KB\/s/).waitFor();
   await shown(/^[\d.]+[KM]B$/).waitFor();
-  await shown(/^00:\d\d:(?!00)/).waitFor();
+  await skipUntilVisible(shown(/^00:\d\d:(?!00)/));
   await expectReadable();
 
-  const film = inReach(page.getByRole('listitem')).filter({ hasText: `tcp://film.test:${site.port}` });
+  const film = interactive(page.getByRole('listitem')).filter({ hasText: `tcp://film.test:${site.port}` });
   await onPage('Connections', async () => {
     await film.getByText(/[\d.]+[KM]B ↓/).waitFor();
     await film.getByRole('button', { name: 'North' }).waitFor();
@@ -192,7 +192,7 @@ test('sorted by delay, the nearer proxy comes first', async () => {
   await button('Delay').click();
   await expectReadable();
   await button('Close').click();
-  // A busy machine may hold up one test for longer than the long road does.
+  // Retried, because a busy machine may delay one test by more than the relay does.
   await vi.waitFor(async () => {
     await testDelays();
     await expect.poll(async () => (await cards())[0], { timeout: 5000 }).toMatch(/^South Socks5 \d+ ms$/);
@@ -213,7 +213,7 @@ test('a dead upstream fails its test, the automatic group moves on, and the scre
   await expectToLeaveBy(south, 'auto.test');
 });
 
-test('a reload finds the proxy running, and stop ends it', async () => {
+test('a reload finds the proxy running, and the stop button stops it', async () => {
   await page.reload();
   await buttonFrom('Stop').waitFor();
   await expectToLeaveBy(south, 'reloaded.test');
@@ -224,14 +224,14 @@ test('a reload finds the proxy running, and stop ends it', async () => {
 
 test('after a restart of the host it starts again, with the proxy that was picked', async () => {
   await host.kill();
-  await page.getByText('Lumvane is not running').waitFor();
+  await skipUntilVisible(page.getByText('Lumvane is not running'));
   host = await startHost({ folder: host.folder, port: host.port });
   await buttonFrom('Start').click();
   await expectToLeaveBy(south, 'again.test');
   await buttonFrom('Stop').waitFor();
 });
 
-test('the screens off the beaten track are readable too', async () => {
+test('the less common screens are readable too', async () => {
   const lookAt = async (text: string | RegExp) => {
     await shown(text).waitFor();
     await expectReadable();
@@ -272,7 +272,7 @@ test('the screens off the beaten track are readable too', async () => {
   await onPage('Logs', () => lookAt('[APP]'));
 });
 
-/** Each with something on it. */
+/** Checks each page while it has content. */
 async function expectAllPagesReadable() {
   const download = await startDownload('film.test');
   const contents = {
@@ -291,23 +291,26 @@ async function expectAllPagesReadable() {
   download.destroy();
 }
 
-// The language with the longest words stays for what follows.
-test.each(['ja', 'zh_CN', 'en', 'ru'] as const)('all is readable in the language %s', async (locale) => {
-  await onPage(texts.tools, async () => {
-    await buttonFrom(texts.language).click();
-    await page.getByRole('radio', { name: texts[locale] }).click();
-  });
-  texts = await loadAppLocalizations(locale);
-  await expectAllPagesReadable();
-});
+// Russian, with the longest words, comes last and stays active for the remaining tests.
+test.each(['ja', 'zh_CN', 'en', 'ru'] as const)(
+  'every page is readable in the language %s',
+  async (locale) => {
+    await onPage(texts.tools, async () => {
+      await buttonFrom(texts.language).click();
+      await page.getByRole('radio', { name: texts[locale] }).click();
+    });
+    texts = await loadAppLocalizations(locale);
+    await expectAllPagesReadable();
+  },
+);
 
-test('all is readable in the dark', async () => {
+test('every page is readable in dark mode', async () => {
   await onPage(texts.theme, () => button(texts.dark).click());
   await page.locator('[data-dark]').first().waitFor({ state: 'attached' });
   await expectAllPagesReadable();
 });
 
-test('all is readable on a tablet, where a rail offers every page', async () => {
+test('every page is readable on a tablet, where the navigation rail lists them all', async () => {
   await page.setViewportSize({ width: 820, height: 1180 });
   await page.getByRole('navigation').getByRole('button', { name: texts.connections }).waitFor();
   await expectAllPagesReadable();

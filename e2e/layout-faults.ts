@@ -1,16 +1,16 @@
 import type { Page } from 'playwright-core';
 
-/** Texts that cannot be read as the page is shown now: cut off without a sign of it, or lying over each other. */
+/** Finds unreadable text on the current screen: clipped without an ellipsis, overlapping or overflowing. */
 export const layoutFaults = (page: Page): Promise<string[]> => page.evaluate(findFaults);
 
-/** Runs in the page, so it can use nothing from around it. */
+/** Runs in the page, so it cannot use anything outside its own body. */
 function findFaults(): string[] {
   interface Line {
     text: string;
     element: Element;
     box: DOMRect;
   }
-  /** Letters may reach a little beyond their line. */
+  /** Tolerance in pixels, since glyphs may extend slightly beyond their line box. */
   const slack = 3;
 
   const linesOf = (node: Node): Line[] => {
@@ -28,7 +28,7 @@ function findFaults(): string[] {
     height: Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top),
   });
   const meet = (a: DOMRect, b: DOMRect) => Math.min(...Object.values(shared(a, b))) > slack;
-  /** The nearest box that hides what reaches beyond it. */
+  /** The nearest ancestor that clips its overflow. */
   const frameOf = ({ element }: Line) =>
     around(element).find((each) => getComputedStyle(each).overflow !== 'visible') ?? document.body;
 
@@ -37,7 +37,7 @@ function findFaults(): string[] {
     const { overflowY, textOverflow, webkitLineClamp } = getComputedStyle(frame);
     if (overflowY === 'auto' || textOverflow === 'ellipsis' || webkitLineClamp !== 'none') return false;
     const { width, height } = shared(line.box, frame.getBoundingClientRect());
-    // What is hidden whole is hidden on purpose.
+    // Fully hidden text is assumed to be intentional.
     return width > 0 && height > 0 && (width < line.box.width - slack || height < line.box.height - slack);
   };
 

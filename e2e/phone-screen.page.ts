@@ -1,4 +1,4 @@
-/** What `phone-screen.test.ts` uses inside of the page. */
+/** The script that `phone-screen.test.ts` loads into the page. */
 import { getDefaultStore } from 'jotai';
 import { bridge } from '../bridge/client.ts';
 import { showPhone } from '../bridge/phone-screen.ts';

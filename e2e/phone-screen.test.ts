@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { build, type Rollup } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { closeBrowser, newContext } from '../testing/open-page.ts';
+import { closeBrowser, newContext, skipUntilVisible } from '../testing/open-page.ts';
 import type { Parts } from './phone-screen.page.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 
@@ -30,8 +30,8 @@ afterEach(() => host.stop());
 
 /** The host's page with the parts under test in place of the app. */
 async function openParts(): Promise<Page> {
-  const page = await (await newContext()).newPage();
-  // Left open, it would go on looking for its host, and take over the next one that gets the same port.
+  const page = await (await newContext({ hasClock: true })).newPage();
+  // Left open, it would keep reconnecting and take over the next host that gets the same port.
   onTestFinished(() => page.context().close());
   await page.route('**/assets/*.js', (route) =>
     route.fulfill({ contentType: 'text/javascript', body: script }),
@@ -41,7 +41,7 @@ async function openParts(): Promise<Page> {
   return page;
 }
 
-test('in the background the app is hidden behind its icon, and hears of it', async () => {
+test('in the background the app is hidden behind its icon, and gets visibilitychange events', async () => {
   const page = await openParts();
   const states = await page.evaluateHandle(() => {
     const received: string[] = [];
@@ -59,7 +59,7 @@ test('in the background the app is hidden behind its icon, and hears of it', asy
   expect(await states.jsonValue()).toEqual(['hidden', 'visible']);
 });
 
-test("the phone's settings open beside the app", async () => {
+test("the device's settings open in a new tab", async () => {
   const page = await openParts();
   const opened = page.waitForEvent('popup');
   expect(await page.evaluate(() => app.openAppSettings())).toBe(true);
@@ -70,7 +70,7 @@ test("the phone's settings open beside the app", async () => {
   expect(await page.evaluate(() => app.isBatteryOptimizationDisabled())).toBe(true);
 });
 
-test('a picked file is copied in pieces, and a saved one lies in the download folder', async () => {
+test('a picked file is copied in chunks, and a saved one ends up in the download folder', async () => {
   const page = await openParts();
   const buffer = Buffer.alloc(9_000_000, 'seventeen letters');
   const chooser = page.waitForEvent('filechooser');
@@ -86,11 +86,11 @@ test('a picked file is copied in pieces, and a saved one lies in the download fo
   const again = page.evaluate((path) => picker.saveFileWithPath('b.yaml', path), file!.path);
   await expect(again).rejects.toThrow('no such file');
 
-  // Without anyone to answer it, this browser cancels the dialog.
+  // Without a filechooser listener, the browser cancels the dialog.
   expect(await page.evaluate(() => picker.pickFile())).toBeNull();
 });
 
-/** Rows of dark and light squares as numbers to the base 36. */
+/** QR codes, with each row of modules as a base-36 number. */
 const codes = {
   address:
     'jv9mn a7tq9 ej7fh eiyjh el8il a6ssh jvfy7 21vk i0ooj ctugb e7hjh 9golk hpc8x ml0j jc6kt 4t2d4 gs3ci 26tt jugcx a7qc3 ej7qr ejc0m ekssb a7yr4 jvrd5',
@@ -99,7 +99,7 @@ const codes = {
   none: '0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0',
 };
 
-test('a picture with a QR code gives its address, and any other an error', async () => {
+test('an image with a QR code yields its URL, and any other image an error', async () => {
   const page = await openParts();
   const pick = async (code: string) => {
     const picture = await page.evaluate(async (rows) => {
@@ -126,7 +126,7 @@ test('a picture with a QR code gives its address, and any other an error', async
   expect(await pick(codes.none)).toBe('Please upload a valid QR code');
 });
 
-test('a page that lost its phone to another one says so, and can take it back', async () => {
+test('a page replaced by another shows a notice, and can take the host back', async () => {
   const start = () => {
     showPhone();
     return bridge.call('phone.connections');
@@ -141,14 +141,14 @@ test('a page that lost its phone to another one says so, and can take it back', 
   await second.getByText('open in another window').waitFor();
 });
 
-test('a page says when the phone is gone, and goes on with the next start', async () => {
+test('a page shows a notice while the host is down, and resumes when it restarts', async () => {
   const page = await openParts();
   await page.evaluate(() => {
     showPhone();
     return bridge.call('phone.connections');
   });
   await host.kill();
-  await page.getByText('Lumvane is not running').waitFor();
+  await skipUntilVisible(page.getByText('Lumvane is not running'));
   const waiting = page.evaluate(() => bridge.call('phone.connections'));
   host = await startHost({ folder: host.folder, port: host.port });
   await page.getByText('Lumvane is not running').waitFor({ state: 'detached' });

@@ -1,4 +1,4 @@
-/** The settings in the real page: their effect on running traffic and on the look, and whether all can use them. */
+/** The settings in the real page: their effect on traffic and appearance, and their accessibility. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -27,7 +27,7 @@ afterEach(async () => {
 });
 afterAll(closeBrowser);
 
-/** A phone with a profile that sends everything directly, a rule and a script. */
+/** Starts a host with a rule, a script and a profile that sends everything directly. */
 async function startPhone(settings: Partial<Config>, app: Partial<AppSettingProps> = {}): Promise<void> {
   host = await startHost();
   const disconnect = attachHost(host, socketFrom(host.address));
@@ -44,7 +44,7 @@ async function startPhone(settings: Partial<Config>, app: Partial<AppSettingProp
   disconnect();
 }
 
-/** Of the page on top, the first whose name begins so. */
+/** The first control on the top page whose name starts with `name`. */
 const control = (name: string, role: 'button' | 'switch' | 'menuitem' | 'radio' = 'button') =>
   page
     .getByRole(role, { name: new RegExp(`^${name}`) })
@@ -55,7 +55,7 @@ async function tap(...names: string[]): Promise<void> {
   for (const name of names) await control(name).click();
 }
 
-test('a new port carries traffic at once, and a host name after the phone has been restarted', async () => {
+test('a new port carries traffic at once, and a hosts entry works after a restart', async () => {
   const site = await startSite((_request, response) => response.end('hello'));
   onTestFinished(() => site.stop());
   const visit = (port: number, name: string) => fetchBy('http', port, `http://${name}:${site.port}/`);
@@ -90,7 +90,7 @@ test('the theme changes at once on its own page, on the pages below it and in di
   await startPhone({});
   page = await openPage(host.address);
   await tap('Tools', 'Theme');
-  /** What a text has inherited. */
+  /** The theme variables that a text inherits. */
   const look = (text: string) =>
     page
       .getByText(text, { exact: true })
@@ -120,9 +120,9 @@ test('the theme changes at once on its own page, on the pages below it and in di
   expect(await look('Make sure to reset')).toBe(seen.at(-1));
 });
 
-/** What is tapped to open each page or dialog, with what can be opened from there. */
-type Way = [name: string, further?: Way[]];
-const ways = (texts: AppLocalizations): Way[] => [
+/** The label that opens a page or dialog, and the entries that can be opened from there. */
+type MenuEntry = [name: string, further?: MenuEntry[]];
+const menuTree = (texts: AppLocalizations): MenuEntry[] => [
   [texts.resources, [[texts.edit]]],
   [texts.language],
   [texts.theme, [[texts.add]]],
@@ -138,7 +138,7 @@ const ways = (texts: AppLocalizations): Way[] => [
   [texts.about],
 ];
 
-/** Texts that are wider than their box. Dots at the end and rows of cards that scroll sideways are meant. */
+/** Text that overflows its box, except for ellipses and horizontally scrolling rows, which are intended. */
 const overflowing = () =>
   page.locator('body *:not([inert], [inert] *)').evaluateAll((elements) =>
     elements
@@ -155,7 +155,7 @@ test.for([
   // It has the longest words.
   { locale: 'ru', isDark: true },
 ])(
-  'every page fits at the largest text size and can be used by everybody ($locale, dark: $isDark)',
+  'every page fits at the largest text size and is accessible ($locale, dark: $isDark)',
   async ({ locale, isDark }) => {
     await startPhone(
       {
@@ -173,17 +173,17 @@ test.for([
       const found = [...(await overflowing()), ...(await axeViolations(page))];
       faults.push(...found.map((fault) => `${name}: ${fault}`));
     }
-    async function walk([name, further = []]: Way): Promise<void> {
+    async function walk([name, further = []]: MenuEntry): Promise<void> {
       await tap(name);
-      for (const way of further) {
-        await walk(way);
+      for (const entry of further) {
+        await walk(entry);
         await page.keyboard.press('Escape');
-        await control(way[0]).waitFor();
+        await control(entry[0]).waitFor();
       }
       // On the way back, when the page has surely been loaded.
       await look(name);
     }
-    await walk([texts.tools, ways(texts)]);
+    await walk([texts.tools, menuTree(texts)]);
     await tap(texts.accessControl, texts.showMenu);
     await control(texts.settings, 'menuitem').click();
     await look(texts.accessControlSettings);

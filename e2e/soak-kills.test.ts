@@ -1,6 +1,6 @@
 /**
- * Kills the host in the middle of its writes, again and again: whatever was confirmed must be there afterwards, and no
- * file may ever be half written. `npm run soak COUNT` runs many rounds, the tests a few.
+ * Repeatedly kills the host during writes: every confirmed write must survive, and no file may be left half
+ * written. `npm run soak COUNT` runs many rounds, `npm test` a few.
  */
 import { readdir } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
@@ -11,9 +11,9 @@ import { socketFrom, startHost, type TestHost } from '../testing/start-host.ts';
 
 const rounds = Number(process.env.LUMVANE_SOAK ?? 5);
 
-/** A value that grows with each write, as it was asked for and as it was confirmed. */
+/** A value that increases with each write; tracks the last one requested and the last one confirmed. */
 class Counter {
-  asked = 0;
+  requested = 0;
   confirmed = 0;
   constructor(
     readonly write: (value: number) => Promise<unknown>,
@@ -24,7 +24,7 @@ class Counter {
   async run(): Promise<void> {
     try {
       for (;;) {
-        const value = ++this.asked;
+        const value = ++this.requested;
         await this.write(value);
         this.confirmed = value;
       }
@@ -36,7 +36,7 @@ class Counter {
   async check(): Promise<void> {
     const found = await this.read();
     expect(found).toBeGreaterThanOrEqual(this.confirmed);
-    expect(found).toBeLessThanOrEqual(this.asked);
+    expect(found).toBeLessThanOrEqual(this.requested);
     this.confirmed = found;
   }
 }
@@ -76,7 +76,7 @@ const counters = () => [
   ),
 ];
 
-test(`nothing that was confirmed is lost in ${rounds} kills`, { timeout: rounds * 30_000 }, async () => {
+test(`no confirmed write is lost in ${rounds} kills`, { timeout: rounds * 30_000 }, async () => {
   const random = randomFrom(rounds);
   const all = counters();
   let host: TestHost | null = null;

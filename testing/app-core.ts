@@ -1,15 +1,15 @@
-/** The host's proxy core, connected as the app does it, for tests of what asks the core. */
+/** The host's proxy core, connected as in the app, for tests of code that calls the core. */
 import { bridge } from '../bridge/client.ts';
 import { connectCore } from '../src/actions/connect/connect-core.ts';
 import { newStore, type Store } from '../src/common/atoms.ts';
 import { appLocalizationsProvider, loadAppLocalizations } from '../src/l10n/localizations.ts';
 import { geoItems } from '../src/models/geo-data.ts';
 
-/** Needs a connected host. Answers a store whose core is ready. */
+/** Needs a connected host. Returns a store whose core is ready. */
 export async function storeWithCore(): Promise<Store> {
   const store = newStore();
   store.set(appLocalizationsProvider, await loadAppLocalizations('en'));
-  // The tests need no geo data, and the app leaves files that are there alone.
+  // Tests need no geo data, and the app leaves existing files alone.
   await Promise.all(geoItems.map(({ fileName }) => bridge.call('file.write', fileName, '')));
   await connectCore(store);
   return store;

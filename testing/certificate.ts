@@ -1,4 +1,4 @@
-/** For tests: a certificate of "localhost", signed by nobody that anyone trusts. */
+/** A self-signed certificate for "localhost" and its key, for tests only. */
 export const key = `-----BEGIN PRIVATE KEY-----
 MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQg/YAioPGGLSAScEMJ
 C5X9Mrgl4I1HB94zcd9Tb7wYaSahRANCAATabMOXAEo2WNYpe7aqKN+VwdvL5Y1a

@@ -6,7 +6,7 @@ import type { HostAddress } from '../bridge/host-connection.ts';
 import type { HostOptions } from './start-host.ts';
 
 interface ComponentHost extends HostAddress {
-  /** The phone's folder on the disk of the machine. */
+  /** The host's data folder. */
   folder: string;
 }
 

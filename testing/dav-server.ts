@@ -1,4 +1,4 @@
-/** A WebDAV server for one user, which asks for a login. /moved redirects to /dav before the login, /private after it. */
+/** A single-user WebDAV server. /moved redirects to /dav before authentication, /private after it. */
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
@@ -13,15 +13,15 @@ interface Account {
 }
 
 export class DavServer {
-  /** How it asks for the login. */
+  /** The WWW-Authenticate header. */
   challenge = digestChallenge;
-  /** Refuses all uploads. */
+  /** Rejects all uploads. */
   isFull = false;
   readonly files = new Map<string, Buffer>();
-  /** A counted answer to the challenge is taken only once. */
+  /** Digest responses with a nonce count, which are accepted only once. */
   readonly #seen = new Set<string>();
   readonly #server = createServer((request, response) => {
-    void this.#answer(request).then(([status, body]) => {
+    void this.#handle(request).then(([status, body]) => {
       if (status === 401) response.setHeader('WWW-Authenticate', this.challenge);
       if (status === 307) response.setHeader('Location', request.url!.replace(/^\/\w+/, '/dav'));
       response.writeHead(status).end(body);
@@ -30,7 +30,7 @@ export class DavServer {
 
   constructor(readonly account: Account) {}
 
-  /** Answers its address. */
+  /** Returns the server's URL. */
   async start(): Promise<string> {
     this.#server.listen(0, '127.0.0.1');
     await once(this.#server, 'listening');
@@ -47,7 +47,7 @@ export class DavServer {
     this.#seen.clear();
   }
 
-  async #answer(request: IncomingMessage): Promise<[status: number, body?: Buffer | undefined]> {
+  async #handle(request: IncomingMessage): Promise<[status: number, body?: Buffer | undefined]> {
     const { method, url = '' } = request;
     const { files } = this;
     const body = await buffer(request);

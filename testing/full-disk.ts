@@ -4,7 +4,7 @@ import { BridgeError, onlyAsks, type Args, type CallName } from '../bridge/contr
 
 const needsNoSpace = new Set<CallName>(['file.move', 'file.delete', 'sql.close']);
 
-/** Until `free` or the end of the test, calls that write fail as on a full disk whenever `isFull` says so. */
+/** Makes write calls fail with "no-space" whenever `isFull` returns true, until `free` or the test's end. */
 export function fillDisk(isFull: (name: CallName) => boolean): { free(): void } {
   const call = bridge.call.bind(bridge);
   const spy = vi.spyOn(bridge, 'call').mockImplementation((name, ...args) => {

@@ -7,7 +7,7 @@ const original = bridge.call.bind(bridge) as (...call: unknown[]) => Promise<unk
 
 /**
  * Holds back the next bridge call that matches, until `release`. The pattern is tested against the call's name and
- * arguments as JSON, without bytes. A call that is never released is where a killed app stops.
+ * arguments as JSON, without bytes. Never releasing the call simulates an app killed at that step.
  */
 export function holdCall(pattern: RegExp) {
   const [reached, released] = [deferred(), deferred()];

@@ -1,4 +1,4 @@
-/** Loaded first by the hosts of tests: they find no name but this computer's, so no test reaches the internet. */
+/** Preloaded by test hosts: only localhost and IP addresses resolve, which keeps tests off the internet. */
 const dns = require('node:dns');
 const { syncBuiltinESMExports } = require('node:module');
 const { isIP } = require('node:net');

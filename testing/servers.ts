@@ -1,4 +1,4 @@
-/** A small internet on 127.0.0.1: sites, upstream proxies, and requests through the core. */
+/** Test servers on 127.0.0.1: sites and upstream proxies, plus requests through the core. */
 import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer as createWeb, type RequestListener } from 'node:http';
@@ -13,7 +13,7 @@ const listening = (server: Server) =>
     server.listen(0, '127.0.0.1', () => resolve((server.address() as AddressInfo).port)),
   );
 
-/** Lies below the ports that the system hands out, so that no server of another test is given it before it is used. */
+/** Picks a port below the ephemeral range, so that no other test's server gets it before it is used. */
 export async function freePort(): Promise<number> {
   const port = randomInt(10_000, 32_000);
   const server = createServer().listen(port, '127.0.0.1');
@@ -28,7 +28,7 @@ export async function freePort(): Promise<number> {
 
 export interface TestServer {
   port: number;
-  /** The names that were asked for. */
+  /** The host names that were requested. */
   asked: string[];
   /** Connections that are open now. */
   sockets: Set<Socket>;
@@ -53,17 +53,17 @@ async function start(server: Server, asked: string[] = []): Promise<TestServer> 
   };
 }
 
-/** A site of the small internet. */
-export function startSite(answer: RequestListener): Promise<TestServer> {
+/** Starts an HTTP server that records each Host header. */
+export function startSite(listener: RequestListener): Promise<TestServer> {
   const asked: string[] = [];
   const site = createWeb({ maxHeaderSize: 64 * 1024 }, (request, response) => {
     asked.push(request.headers.host ?? '');
-    answer(request, response);
+    listener(request, response);
   });
   return start(site, asked);
 }
 
-/** A proxy that takes every name for this computer. */
+/** Starts a SOCKS5 proxy that resolves every name to 127.0.0.1. */
 export function startSocks5(): Promise<TestServer> {
   const asked: string[] = [];
   const accept = clientsOf(async ({ host, port }) => {
@@ -75,7 +75,7 @@ export function startSocks5(): Promise<TestServer> {
   return start(createServer(serverOptions, accept), asked);
 }
 
-/** The same with HTTP, on request over TLS; it wants a login. */
+/** Like `startSocks5`, but an HTTP proxy that requires `login`, optionally over TLS. */
 export function startHttpProxy(login: string, isSecure = false): Promise<TestServer> {
   const asked: string[] = [];
   const server = isSecure ? createSecureWeb({ cert, key }) : createWeb();
@@ -91,19 +91,19 @@ export function startHttpProxy(login: string, isSecure = false): Promise<TestSer
   return start(server, asked);
 }
 
-/** Fetches by way of the core: as a tunnel, or with SOCKS5. Answers status and text. */
+/** Fetches through the core, with CONNECT or SOCKS5. Returns "STATUS BODY". */
 export async function fetchBy(
-  way: 'http' | 'socks5',
+  protocol: 'http' | 'socks5',
   port: number,
   url: string,
   address = '127.0.0.1',
 ): Promise<string> {
-  const proxy = `${way}://${address}:${port}`;
+  const proxy = `${protocol}://${address}:${port}`;
   const dispatcher =
-    way === 'http' ? new ProxyAgent({ uri: proxy, proxyTunnel: true }) : new Socks5ProxyAgent(proxy);
+    protocol === 'http' ? new ProxyAgent({ uri: proxy, proxyTunnel: true }) : new Socks5ProxyAgent(proxy);
   try {
-    const answer = await fetch(url, { dispatcher });
-    return `${answer.status} ${await answer.text()}`;
+    const response = await fetch(url, { dispatcher });
+    return `${response.status} ${await response.text()}`;
   } finally {
     await dispatcher.destroy();
   }

@@ -1,7 +1,7 @@
 import { onTestFinished, vi } from 'vitest';
 import { bridge } from '../bridge/client.ts';
 
-/** Shortens the idle timeout of one path, so that a response that is held back is too late at once. */
+/** Shortens the idle timeout of one path, so that a held response times out quickly. */
 export function shortenTimeout(path: string): void {
   const fetch = bridge.fetch.bind(bridge);
   const spy = vi.spyOn(bridge, 'fetch').mockImplementation((request, signal) => {

@@ -13,7 +13,7 @@ interface Options {
   theme?: Partial<ThemeSettings>;
 }
 
-/** Opens a page over an empty home view, as the app does. `navigator.back()` is the phone's back button. */
+/** Opens a page over an empty home view, as the app does. `navigator.back()` is the device's back button. */
 export async function showPage(content: ReactNode, { store = newStore(), theme }: Options = {}) {
   const navigator = new Navigator();
   const screen = await render(
@@ -29,7 +29,7 @@ export async function showPage(content: ReactNode, { store = newStore(), theme }
   return { store, navigator, closed, screen };
 }
 
-/** What the next file dialog answers. */
+/** Makes the next file dialog return a file with this content. */
 export function pickNext(content: BlobPart) {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
     const { items, files } = new DataTransfer();

@@ -11,17 +11,17 @@ const channel = 'com.tarnwell.brask/service';
 export interface TestCore {
   host: TestHost;
   port: number;
-  /** What the core told by itself, by type. */
+  /** The events of this type that the core has emitted. */
   told(type: string): unknown[];
   service(method: string, argument?: unknown): Promise<unknown>;
-  /** Sends an action and answers its data. Objects travel as JSON text. */
+  /** Sends an action and returns the response's data. Objects are sent as JSON strings. */
   ask(method: string, data?: unknown): Promise<unknown>;
-  /** The same for answers that are JSON text. */
+  /** Like `ask`, but parses the data as JSON. */
   askJson(method: string, data?: unknown): Promise<unknown>;
   init(): Promise<void>;
   /** Writes config.yaml. */
   write(config: string): Promise<void>;
-  /** Makes this the running configuration and answers what the core says of it. */
+  /** Applies this configuration. Returns the core's error message, or an empty string. */
   setUp(config: string): Promise<unknown>;
   stop(): Promise<void>;
 }
@@ -41,8 +41,8 @@ export async function startTestCore(): Promise<TestCore> {
     service: (method, argument = null) => bridge.invoke(channel, method, argument),
     async ask(method, data = null) {
       const sent = typeof data === 'object' && data !== null ? writeJson(data) : data;
-      const answer = await core.service('invokeAction', writeJson({ method, data: sent, id: method }));
-      return answer === null ? null : (parseJson(answer as string) as { data: unknown }).data;
+      const response = await core.service('invokeAction', writeJson({ method, data: sent, id: method }));
+      return response === null ? null : (parseJson(response as string) as { data: unknown }).data;
     },
     askJson: async (method, data) => parseJson((await core.ask(method, data)) as string),
     async init() {

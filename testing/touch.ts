@@ -1,11 +1,13 @@
-/** Real touches for tests: unlike a mouse they scroll, and show whether a widget fights with that. */
+/**
+ * Real touch input for tests. Unlike a mouse it scrolls, which reveals widgets that conflict with scrolling.
+ */
 import { cdp } from 'vitest/browser';
 
 interface TouchStep {
-  /** In pixels from where the finger came down. */
+  /** Offset from the touch's starting point, in pixels. */
   x?: number;
   y?: number;
-  /** Milliseconds that the finger then rests. */
+  /** Pause after this step, in milliseconds. */
   rest?: number;
 }
 
@@ -18,11 +20,11 @@ interface TouchOptions {
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
- * A finger comes down in the middle of the element, or `from` there. It rests for `hold` milliseconds and moves from
- * step to step.
+ * Touches the centre of the element, offset by `from`, holds for `hold` milliseconds, then moves through
+ * `steps`.
  */
 export async function touch(element: Element, { from = {}, hold = 0, steps = [] }: TouchOptions = {}) {
-  // Tests run in a frame of the page that may be drawn smaller; touches are counted in the page.
+  // Tests run in an iframe that may be scaled down, but touch coordinates are relative to the top page.
   const frame = window.frameElement!.getBoundingClientRect();
   const scale = frame.width / window.innerWidth;
   const { left, top, width, height } = element.getBoundingClientRect();
@@ -34,7 +36,7 @@ export async function touch(element: Element, { from = {}, hold = 0, steps = [] 
 
   // Touches keep their order only once the session is open.
   await cdp().send('Runtime.getIsolateId');
-  // On a busy machine, waiting for the answer would turn a tap or swipe into a long press.
+  // On a busy machine, awaiting the response would turn a tap or swipe into a long press.
   const started = send('touchStart', start);
   if (hold > 0) await started.then(() => pause(hold));
   let last = start;

@@ -1,6 +1,6 @@
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { newStore, type Store } from '../common/atoms.ts';
 import { Http } from '../common/http/http.ts';
@@ -9,7 +9,7 @@ import { NetworkDetection, networkDetectionProvider } from './network-detection.
 import { initProvider, isListeningProvider } from './running.ts';
 import { patchBraskConfigProvider } from './settings.ts';
 
-/** Stands in for the proxy and for the one service that needs no certificate. The others cannot be reached. */
+/** Acts as the proxy and as the one plain-HTTP service. The other services are unreachable. */
 const proxy = createServer((_request, response) => void waiting.push(response));
 proxy.on('connect', ({ url }, socket) => {
   if (!url?.endsWith(':80')) return socket.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
@@ -19,7 +19,7 @@ proxy.on('connect', ({ url }, socket) => {
 let waiting: ServerResponse[] = [];
 const port = () => (proxy.address() as AddressInfo).port;
 const nextRequest = () => vi.waitFor(() => waiting.shift() ?? Promise.reject(new Error('no request')));
-const answer = async (content: object) => (await nextRequest()).end(JSON.stringify(content));
+const respond = async (content: object) => (await nextRequest()).end(JSON.stringify(content));
 
 let host: TestHost;
 beforeAll(async () => {
@@ -42,20 +42,20 @@ beforeEach(() => {
 });
 
 test.each([
-  ['the first answer counts', { query: '1.2.3.4', countryCode: 'DE' }, { ip: '1.2.3.4', countryCode: 'DE' }],
-  ['an answer without an address is none', { countryCode: 'DE' }, null],
+  ['the first response wins', { query: '1.2.3.4', countryCode: 'DE' }, { ip: '1.2.3.4', countryCode: 'DE' }],
+  ['a response without an IP address is ignored', { countryCode: 'DE' }, null],
 ])('%s', async (_name, content, value) => {
   const result = checkIp(new Http({ proxy: `http://127.0.0.1:${port()}` }), new AbortController().signal);
-  await answer(content);
+  await respond(content);
   expect(await result).toEqual({ ok: true, value });
 });
 
-test('a newer check cancels the older one, and only its answer is shown', async () => {
+test('a newer check cancels the older one, and only its result is shown', async () => {
   const older = store.set(NetworkDetection.runCheck);
   const first = await nextRequest();
   const newer = store.set(NetworkDetection.runCheck);
   await new Promise((closed) => first.once('close', closed));
-  await answer({ query: '5.6.7.8', countryCode: 'FR' });
+  await respond({ query: '5.6.7.8', countryCode: 'FR' });
   await newer;
   const shown = { isLoading: false, ipInfo: { ip: '5.6.7.8', countryCode: 'FR' } };
   expect(store.get(networkDetectionProvider)).toEqual(shown);
@@ -63,9 +63,16 @@ test('a newer check cancels the older one, and only its answer is shown', async 
   expect(store.get(networkDetectionProvider)).toEqual(shown);
 });
 
-test('a failed check is shown as running for a while, and a reset one is forgotten', async () => {
+test('a failed check keeps loading for a while, and a reset discards the check in flight', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const failing = store.set(NetworkDetection.runCheck);
-  await answer({});
+  await respond({});
+  // With no interval, waiting does not advance the fake clock.
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1), { interval: 0 });
+  await vi.advanceTimersByTimeAsync(1999);
+  expect(store.get(networkDetectionProvider)).toEqual({ isLoading: true, ipInfo: null });
+  await vi.advanceTimersByTimeAsync(1);
   await failing;
   expect(store.get(networkDetectionProvider)).toEqual({ isLoading: false, ipInfo: null });
   const forgotten = store.set(NetworkDetection.runCheck);
@@ -75,12 +82,12 @@ test('a failed check is shown as running for a while, and a reset one is forgott
   expect(store.get(networkDetectionProvider)).toEqual({ isLoading: true, ipInfo: null });
 });
 
-test('calls that follow each other make one check, and none before the app is ready', async () => {
+test('rapid calls are debounced into one check, and none runs before the app is ready', async () => {
   store.set(initProvider, false);
   await store.set(NetworkDetection.runCheck);
   store.set(initProvider, true);
   for (let call = 0; call < 3; call++) store.set(NetworkDetection.startCheck);
-  await answer({ query: '5.6.7.8', countryCode: 'FR' });
+  await respond({ query: '5.6.7.8', countryCode: 'FR' });
   await vi.waitFor(() => expect(store.get(networkDetectionProvider).isLoading).toBe(false));
   expect(waiting).toEqual([]);
 });

@@ -1,4 +1,4 @@
-/** The panel module on a real host against a test panel, for component tests. Everything ends with the test. */
+/** The panel module on a real host against a test panel, for component tests. Cleans up after the test. */
 import { onTestFinished } from 'vitest';
 import { commands } from 'vitest/browser';
 import type { BrandValues } from '../../bridge/contract.ts';
@@ -7,8 +7,8 @@ import { signIn, startModule } from './start-module.ts';
 import type { Panel } from './start-panel.ts';
 
 /**
- * Runs a function on the panel, which lives in Node. It is sent as source text, so it can use nothing from around it:
- * pass what it needs as `argument`. Argument and result travel as JSON.
+ * Runs a function on the panel, which lives in Node. It is sent as source code, so it cannot capture
+ * variables: pass what it needs as `argument`. The argument and the result are sent as JSON.
  */
 export type OnPanel = <R, A = undefined>(
   work: (panel: Panel, argument: A) => R,
@@ -18,7 +18,7 @@ export type OnPanel = <R, A = undefined>(
 interface Options {
   /** Signs in with this account. */
   email?: string;
-  /** Replaces single values of the panel's brand. */
+  /** Overrides individual values of the panel's brand. */
   brand?: BrandValues;
   /** Runs on the panel before the app starts, in the same way as with `onPanel`. */
   prepare?(this: void, panel: Panel): unknown;

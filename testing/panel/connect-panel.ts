@@ -11,13 +11,15 @@ export interface ConnectedPanel {
   host: TestHost;
   panel: Panel;
   sdk: XBoardSDK;
-  /** What the SDK sends with. Replace it to go through a proxy. */
+  /** The SDK's HTTP client. Replace it to go through a proxy. */
   http: Http;
-  /** In place of the SDK's own, which a busy machine could miss. Shorten the one that a test waits for. */
+  /**
+   * Overrides the timeouts, which are generous here for busy machines. Shorten the one that a test awaits.
+   */
   limits: Partial<HttpLimits>;
-  /** All log lines and reported refusals. */
+  /** All log lines and reported rejections. */
   logs: string[];
-  /** The pauses before repeated requests, in milliseconds. They are not waited for. */
+  /** The requested delays before retries, in milliseconds. They are recorded but skipped. */
   pauses: number[];
   duringPause(): unknown;
   signIn(email: string): Promise<void>;

@@ -1,4 +1,4 @@
-/** HTML that tries to run code, navigate or cover the app, and the check that nothing of the kind is left of it. */
+/** HTML that tries to run code, navigate or cover the app, and a check that no such content remains. */
 
 const run = 'globalThis.hasRun=1';
 const image = `<img src=x onerror=${run}>`;
@@ -29,7 +29,7 @@ export const hostileHtml: Readonly<Record<string, string>> = {
   'text that never ends': '<plaintext>',
 };
 
-/** What could still run or navigate under `root`. It uses nothing from around it, so it can be sent into a frame. */
+/** Lists the content under `root` that could run or navigate. Self-contained, so it can run in a frame. */
 export function activeContent(root: Element): string[] {
   const tags =
     'script:not([nonce]), noscript, form, base, iframe, object, embed, meta[http-equiv="refresh" i]';

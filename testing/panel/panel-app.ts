@@ -1,4 +1,4 @@
-/** The panel module on a real host against a test panel, for tests in Node. Everything ends with the test. */
+/** The panel module on a real host against a test panel, for tests in Node. Cleans up after the test. */
 import { onTestFinished } from 'vitest';
 import type { BrandValues } from '../../bridge/contract.ts';
 import { connectHost } from '../start-host.ts';
@@ -10,7 +10,7 @@ interface Options {
   email?: string;
   /** A panel that the test has prepared. */
   panel?: Panel;
-  /** Replaces single values of the panel's brand. */
+  /** Overrides individual values of the panel's brand. */
   brand?: BrandValues;
 }
 

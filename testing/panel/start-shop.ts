@@ -1,4 +1,4 @@
-/** `startComponentPanel` with shortcuts for the tests of the pages where one buys and pays. */
+/** `startComponentPanel` with shortcuts for the tests of the purchase and payment pages. */
 import { expect } from 'vitest';
 import { page, type Locator } from 'vitest/browser';
 import { isSyncingProvider } from '../../src/xboard/subscription/sync.ts';

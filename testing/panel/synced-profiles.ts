@@ -1,4 +1,4 @@
-/** What the tests of the subscription sync share. */
+/** Helpers for the tests of the subscription sync. */
 import { bridge } from '../../bridge/client.ts';
 import { appPath } from '../../src/common/app-path.ts';
 import { profilesDao } from '../../src/database/profiles-dao.ts';

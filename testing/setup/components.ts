@@ -6,7 +6,7 @@ import { rootNavigator } from '../../src/navigation/navigator.ts';
 beforeEach(async () => {
   // The library registers this itself, but only in the first file that a worker runs.
   await cleanup();
-  // What earlier tests left open is dropped, not answered: the work that waits for it belongs to an app that is gone.
+  // Drop what earlier tests left open without resolving it: the code awaiting it belongs to a finished test.
   waitingMessages.questions.items.set([]);
   waitingMessages.notices.items.set([]);
   rootNavigator.routes.set([]);
