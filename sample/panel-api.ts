@@ -247,7 +247,7 @@ const planJson = ({ id, name, content, gigabytes, prices }: Plan) => ({
 const orderJson = (order: Order) => ({
   plan_id: order.plan.id,
   trade_no: order.tradeNo,
-  total_amount: order.total,
+  total_amount: order.total + (order.fee ?? 0),
   handling_amount: order.fee || null,
   balance_amount: order.fromBalance,
   discount_amount: order.discount,
