@@ -5,11 +5,11 @@ const dist = process.env.LUMVANE_DIST ?? 'dist';
 export default defineConfig({
   publicDir: false,
   cacheDir: `${dist}/bench-cache`,
-  // Its files import each other without endings, which Node refuses.
+  // This package's imports have no file extensions, which Node rejects.
   ssr: { noExternal: ['@material/material-color-utilities'] },
   build: {
     ssr: true,
-    rollupOptions: { input: { main: 'bench/main.ts' } },
+    rollupOptions: { input: { main: 'bench/main.ts', screenshots: 'scripts/screenshots.ts' } },
     outDir: `${dist}/bench`,
     target: 'node20',
   },

@@ -10,7 +10,7 @@ export function findBrowser() {
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
 }
 
-/** How every test and measurement starts it. Without the arguments it looks for its maker's servers at every start. */
+/** Launch options for all tests and benchmarks. The flags stop the browser's background network requests. */
 export const launchOptions = () => ({
   executablePath: findBrowser() ?? 'chromium',
   args: [

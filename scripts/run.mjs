@@ -1,11 +1,12 @@
 /**
- * Runs the npm commands of this project. Until the packages are there it uses only what Node brings.
+ * Runs the npm commands of this project. Until the packages are installed it uses only Node's built-in modules.
  *
  *   start [OPTION …]                builds the app and serves it; --base, --brand FILE, --home DIR, --port N
  *   test [PATH …]                   types, lint, format and all tests; with paths only those tests
- *   bench [NAME …]                  measures, and fails when a bound is broken
- *   soak [COUNT]                    kills and restarts the host again and again and looks what is left
+ *   bench [NAME …]                  runs the benchmarks, and fails if a bound is missed
+ *   soak [COUNT]                    runs the soak tests (host kills and random walks) for COUNT rounds
  *   gallery                         serves the page that shows every widget
+ *   screenshots                     retakes the README's screenshots
  */
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
@@ -27,10 +28,10 @@ function installPackages() {
     .digest('hex');
   const isInstalled = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === state;
   if (isInstalled()) return;
-  takeTurn('.installing', () => {
+  withLock('.installing', () => {
     if (isInstalled()) return;
     console.log('Installing packages …');
-    // Nothing is audited or advertised, so that an install needs only the packages themselves.
+    // Skip the audit and funding requests, so that an install needs only the packages themselves.
     const words = ['ci', '--no-audit', '--no-fund'];
     const { status } = spawnSync('npm', words, { stdio: 'inherit', shell: isWindows });
     if (status !== 0) throw new Error('The packages could not be installed');
@@ -38,8 +39,8 @@ function installPackages() {
   });
 }
 
-/** One after another, when several commands are started at once. A lock that its owner left behind counts no more. */
-function takeTurn(lock, work) {
+/** Serializes `work` across concurrent commands. A lock older than ten minutes is treated as stale. */
+function withLock(lock, work) {
   const isOld = () => Date.now() - (statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? 0) > 10 * 60_000;
   for (;;) {
     try {
@@ -59,7 +60,7 @@ function takeTurn(lock, work) {
 
 const isWindows = process.platform === 'win32';
 
-/** Tests and measurements need a Chromium; Debian's is installed where that is possible. */
+/** Tests and benchmarks need Chromium. If it is missing, installs it with apt where possible. */
 function requireBrowser() {
   if (findBrowser()) return;
   if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) {
@@ -114,7 +115,7 @@ function end(code) {
   for (const child of children) child.kill();
   process.exit(code);
 }
-// Killing npm leaves its children running, so each looks after its parent itself.
+// Killing npm leaves its children running, so exit when the parent is gone.
 const parent = process.ppid;
 setInterval(() => process.ppid !== parent && end(1), 500).unref();
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => children.size === 0 && end(130));
@@ -129,12 +130,21 @@ const buildPage = (env = {}) => run('vite', ['build'], { isQuiet: true, env: { .
 
 const worst = async (codes) => Math.max(...(await Promise.all(codes)));
 
-/** Each run builds into a folder of its own, so that several can go on at once. */
+/** Each run builds into its own folder, so that several can run concurrently. */
 async function withOwnBuild(needsPage, work) {
   const env = { LUMVANE_DIST: `dist/run-${process.pid}` };
   process.on('exit', () => rmSync(env.LUMVANE_DIST, { recursive: true, force: true }));
   const failed = await worst([buildHost(env), needsPage ? buildPage(env) : 0]);
   return failed || work(env);
+}
+
+/** Runs an entry of vite.bench.config.ts against a fresh build of the app. */
+function runTool(entry) {
+  requireBrowser();
+  return withOwnBuild(true, async (env) => {
+    const built = await run('vite', ['build', '--config', 'vite.bench.config.ts'], { isQuiet: true, env });
+    return built || run(`${env.LUMVANE_DIST}/bench/${entry}.js`, args, { env });
+  });
 }
 
 const commands = {
@@ -159,13 +169,8 @@ const commands = {
       ]);
     });
   },
-  bench() {
-    requireBrowser();
-    return withOwnBuild(true, async (env) => {
-      const built = await run('vite', ['build', '--config', 'vite.bench.config.ts'], { isQuiet: true, env });
-      return built || run(`${env.LUMVANE_DIST}/bench/main.js`, args, { env });
-    });
-  },
+  bench: () => runTool('main'),
+  screenshots: () => runTool('screenshots'),
   soak() {
     requireBrowser();
     const env = { LUMVANE_SOAK: args[0] ?? '300' };
