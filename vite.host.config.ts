@@ -4,7 +4,7 @@ import { defineConfig } from 'vite';
 const dist = process.env.LUMVANE_DIST ?? 'dist';
 const outDir = `${dist}/host`;
 
-/** The geo data that the app brings along; the large file comes from a package. */
+/** Copies the bundled geo data into the build; the large file comes from a package. */
 const geoData = {
   name: 'geo-data',
   writeBundle() {
@@ -18,7 +18,7 @@ const geoData = {
 
 export default defineConfig({
   publicDir: false,
-  // Builds that run side by side would lock each other out of a shared one.
+  // Concurrent builds would lock each other out of a shared cache.
   cacheDir: `${dist}/host-cache`,
   plugins: [geoData],
   build: {

@@ -1,4 +1,4 @@
-/** The page's end of the bridge. */
+/** The page's side of the bridge. */
 import type {
   Answer,
   Args,
@@ -28,19 +28,19 @@ function now(): HostConnection {
   return (current ??= new HostConnection({ address: location.origin, facts: factsInPage() }, WebSocket));
 }
 
-/** The host writes them into the page as it serves it, which saves a request. */
+/** The host embeds the facts in the page that it serves, which saves a request. */
 function factsInPage(): HostFacts {
   return JSON.parse(document.getElementById('host-facts')?.textContent ?? '') as HostFacts;
 }
 
-/** Workers and tests begin with it. Answers the function that ends the connection. */
+/** Connects a worker or test to a host. Returns a function that closes the connection. */
 export function attachHost(host: HostAddress, socketClass: SocketClass = WebSocket): () => void {
   const connection = new HostConnection(host, socketClass);
   current = connection;
   return () => connection.close();
 }
 
-/** What the host told of itself, and where it is. */
+/** The current host's facts and URL. */
 export const host = {
   get facts(): HostFacts {
     return now().facts;
@@ -49,13 +49,13 @@ export const host = {
   get address(): HostAddress {
     return now().host;
   },
-  /** Calls connect by themselves; this only does it sooner. */
+  /** Connects early; otherwise the first call does. */
   connect(): void {
     now().open();
   },
 };
 
-/** Made once for each host and kept as long as that host is in use. */
+/** Returns a getter for a value that is created lazily, once per host connection. */
 export function perHost<T>(make: () => T): () => T {
   const made = new WeakMap<HostConnection, { value: T }>();
   return () => {
@@ -71,10 +71,10 @@ export const bridge = {
     return now().call(name, args).answer as Promise<Answer<C>>;
   },
 
-  /** Calls a method of one of the phone's native channels. */
+  /** Calls a method of one of the device's native channels. */
   async invoke(channel: string, method: string, argument: unknown = null): Promise<unknown> {
-    const answer = typeof document === 'undefined' ? null : answerOnScreen(channel, method, argument);
-    return answer ?? bridge.call('channel.invoke', channel, method, argument);
+    const result = typeof document === 'undefined' ? null : answerOnScreen(channel, method, argument);
+    return result ?? bridge.call('channel.invoke', channel, method, argument);
   },
 
   /** Sends an HTTP request from the host. The body is read from the network only as fast as it is read here. */
@@ -87,7 +87,7 @@ export const bridge = {
     return now().on(event, listener);
   },
 
-  /** Tells the state of the connection, now and after each change. */
+  /** Calls the listener with the connection state, immediately and on each change. */
   onState(listener: (state: ConnectionState) => void): () => void {
     return now().watch(listener);
   },

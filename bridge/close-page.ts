@@ -1,7 +1,7 @@
-/** What a phone does when an app ends: the app is gone, and its icon starts it anew. */
+/** Simulates quitting the app: it disappears, and its icon starts it again. */
 import { element } from './draw.ts';
 
-/** A page cannot close itself, so it gives way to one without the app. All that still waited in it ends. */
+/** A page cannot close itself, so this navigates to one without the app, which ends all pending work. */
 export function closePage(): void {
   const icon = element('a', 'color:#fff;font:16px system-ui', 'Open Lumvane');
   icon.href = location.origin;

@@ -1,7 +1,7 @@
 /**
- * The bridge's message format. A text frame is JSON in which `{"$int": "123"}` stands for a 64-bit number. A binary frame
- * is the length of its JSON, the JSON, and a tail of raw bytes, of which `{"$bytes": [start, end]}` names a byte array
- * and `{"$text": [start, end]}` a long text.
+ * The bridge's message format. A text frame is JSON in which `{"$int": "123"}` encodes a 64-bit integer. A
+ * binary frame consists of the length of its JSON, the JSON, and a tail of raw bytes. `{"$bytes": [start,
+ * end]}` refers to a byte array in the tail, and `{"$text": [start, end]}` to a long string.
  */
 export type Frame = string | Uint8Array<ArrayBuffer>;
 
@@ -31,7 +31,7 @@ export function encode(message: object): Frame {
   return frame;
 }
 
-/** Answers the same value where nothing in it needs another form, so that plain data is not copied. */
+/** Returns the same value if nothing in it needs converting, so that plain data is not copied. */
 function toWire(value: unknown, append: (bytes: Uint8Array) => number[]): unknown {
   if (typeof value === 'bigint') return { $int: String(value) };
   if (typeof value === 'string')

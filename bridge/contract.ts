@@ -1,6 +1,6 @@
 /**
- * Everything that page and host say to each other. The types of both ends and the host's check of each argument follow
- * from these declarations.
+ * All calls and events between page and host. The types of both sides and the host's argument validation are
+ * derived from these declarations.
  */
 import {
   bool,
@@ -33,7 +33,7 @@ const textOrBytes = kind<string | Uint8Array>({
 export const Statement = record('Statement', { sql: text, values: list(json).or([]) });
 export type Statement = Of<typeof Statement>;
 
-/** Milliseconds; 0 for no limit. Silence is the longest time without a byte of the answer. */
+/** Timeouts in milliseconds; 0 disables one. `silence` is the idle timeout of the response. */
 export const HttpLimits = record('HttpLimits', {
   connect: int.or(0),
   send: int.or(0),
@@ -44,22 +44,22 @@ export type HttpLimits = Of<typeof HttpLimits>;
 export const HttpRequest = record('HttpRequest', {
   method: text.or('GET'),
   url: text,
-  /** Names and values in order; a name may stand more than once. */
+  /** Names and values in order; a name may be repeated. */
   headers: list(list(text)).or([]),
   body: textOrBytes.or(null),
-  /** In place of a body: a file of the home folder, which is sent piece by piece. */
+  /** A file in the home folder to stream instead of `body`. */
   bodyFile: text.or(null),
-  /** Address of an HTTP proxy, for example http://127.0.0.1:7890. */
+  /** URL of an HTTP proxy, for example http://127.0.0.1:7890. */
   proxy: text.or(null),
   limits: HttpLimits.or(HttpLimits()),
   followRedirects: bool.or(true),
 });
 export type HttpRequest = Of<typeof HttpRequest>;
 
-/** The first part of an answer; all others are pieces of the body. */
+/** The first part of a response; all later parts are chunks of the body. */
 export interface HttpHead {
   status: number;
-  /** After redirects. */
+  /** The final URL, after redirects. */
   url: string;
   headers: [name: string, value: string][];
 }
@@ -78,36 +78,36 @@ export interface NetworkInterface {
   isInternal: boolean;
 }
 
-// oxlint-disable-next-line typescript/no-unnecessary-type-parameters -- the answer's type is only for the compiler
+// oxlint-disable-next-line typescript/no-unnecessary-type-parameters -- the result type is only for the compiler
 const call = <const A extends readonly Kind<any, boolean>[]>(...args: A) => ({
   answers: <R>() => ({ args }) as { args: A; answer?: R; part?: never },
-  /** Answers in parts, each handed over when the caller asks for it. */
+  /** Declares a streamed response, whose parts are delivered as the caller reads them. */
   streams: <P>() => ({ args }) as { args: A; answer?: null; part?: P },
 });
 
-/** Paths are absolute or begin at the home folder, and never lead out of it. */
+/** Paths are absolute or relative to the home folder, and must stay inside it. */
 export const calls = {
   'channel.invoke': call(text, text, json.or(null)).answers<unknown>(),
 
-  /** Nothing for a missing file. `start` and `length` cut a piece out of it. */
+  /** Returns null for a missing file. The optional arguments are the offset and length to read. */
   'file.read': call(text, int.or(0), int.or(null)).answers<Uint8Array | null>(),
   'file.readText': call(text).answers<string | null>(),
-  /** Replaces the whole file in one step, and makes its folder. */
+  /** Replaces the file atomically, creating its folder if needed. */
   'file.write': call(text, textOrBytes).answers<null>(),
-  /** Adds to the end of a file that nobody else reads yet. */
+  /** Appends to a file. Not atomic, so use it only before the file is read. */
   'file.append': call(text, bytes).answers<null>(),
   'file.stat': call(text).answers<FileStat | null>(),
-  /** The names in a folder, sorted; none for a missing folder. */
+  /** The names in a folder, sorted; empty for a missing folder. */
   'file.list': call(text).answers<string[]>(),
-  /** Replaces the target in one step. False, and nothing done, when there is no such file. */
+  /** Replaces the target atomically. Returns false and does nothing if the source is missing. */
   'file.move': call(text, text).answers<boolean>(),
   'file.copy': call(text, text).answers<boolean>(),
-  /** Deletes a file, or a folder with all it holds. What is missing counts as deleted. */
+  /** Deletes a file or folder recursively. A missing path is not an error. */
   'file.delete': call(text).answers<null>(),
 
-  /** Runs all statements of one database file in one transaction and answers the rows of each, as lists of values. */
+  /** Runs the statements on one database file in one transaction. Returns each one's rows as arrays. */
   'sql.run': call(text, list(Statement)).answers<unknown[][][]>(),
-  /** A consistent copy of a database that may be in use. */
+  /** Makes a consistent copy of a database, even while it is in use. */
   'sql.copy': call(text, text).answers<null>(),
   /** Closes a database, so that its file can be replaced or deleted. The next statement opens it again. */
   'sql.close': call(text).answers<null>(),
@@ -115,9 +115,9 @@ export const calls = {
   'http.fetch': call(HttpRequest).streams<HttpHead | Uint8Array>(),
 
   'preferences.read': call().answers<Record<string, unknown>>(),
-  /** Changes the given keys in one step; null removes one. */
+  /** Updates the given keys atomically; null removes a key. */
   'preferences.write': call(map(json)).answers<null>(),
-  /** Removes the whole store, also one that cannot be read. */
+  /** Removes the whole store, even if it is corrupt. */
   'preferences.clear': call().answers<null>(),
   /** Secrets are kept encrypted and outside the home folder, so that no backup holds them. */
   'secret.read': call(text).answers<string | null>(),
@@ -125,23 +125,23 @@ export const calls = {
   /** Deletes all secrets. */
   'secret.clear': call().answers<null>(),
 
-  /** Opens an address in the program that the user has for it. The flag admits the schemes of payment apps. */
+  /** Opens a URL in the user's default program. The flag also allows the schemes of payment apps. */
   'phone.open': call(text, bool.or(false)).answers<boolean>(),
   /** The kinds of network in use: wifi, mobile, ethernet, vpn, other. */
   'phone.connections': call().answers<string[]>(),
   'phone.interfaces': call().answers<NetworkInterface[]>(),
-  /** Puts a file of the home folder into the user's download folder. Answers its path, or nothing when refused. */
+  /** Copies a file from the home folder to the download folder. Returns its path, or null if declined. */
   'phone.saveFile': call(text, text).answers<string | null>(),
-  /** The latest link that opened the app, once. */
+  /** Removes and returns the oldest pending deep link, or null. */
   'phone.takeLink': call().answers<string | null>(),
 };
 
 export interface Events {
-  /** What the phone calls in the app. */
+  /** A method call from the device to the app. */
   'channel.event': { channel: string; method: string; argument: unknown };
   /** The kinds of network in use have changed. */
   'phone.connections': string[];
-  /** A link waits for `phone.takeLink`. */
+  /** A deep link is waiting for `phone.takeLink`. */
   'phone.link': null;
 }
 
@@ -150,7 +150,7 @@ export type CallName = keyof Calls;
 export type EventName = keyof Events;
 
 type Values<A extends readonly Kind<any, boolean>[]> = { -readonly [I in keyof A]: Of<A[I]> };
-/** Arguments at the end that have a default may be left out. */
+/** Trailing arguments with a default are optional. */
 type Given<A extends readonly unknown[], K extends readonly Kind<any, boolean>[]> = K extends readonly [
   ...infer Rest extends readonly Kind<any, boolean>[],
   Kind<any, true>,
@@ -162,32 +162,32 @@ export type Args<C extends CallName> = Given<Received<C>, Calls[C]['args']>;
 export type Answer<C extends CallName> = Exclude<Calls[C]['answer'], undefined>;
 export type Part<C extends CallName> = NonNullable<Calls[C]['part']>;
 export type StreamName = { [C in CallName]: [Part<C>] extends [never] ? never : C }[CallName];
-/** The calls that answer in parts. */
+/** The calls with a streamed response. */
 export const streamed: Readonly<Record<StreamName, true>> = { 'http.fetch': true };
 
 export const chatChannel = 'com.tarnwell.brask/support_chat';
 
-/** Close code by which the host says that another page has taken over. */
+/** WebSocket close code for "another page has taken over". */
 export const replacedCode = 4001;
 
 /** A brand's settings, by the keys of `brand.env.example`. */
 export type BrandValues = Readonly<Record<string, string | undefined>>;
 
-/** What the host tells the page as it serves it. */
+/** Data that the host embeds in the page that it serves. */
 export interface HostFacts {
-  /** Made anew at each start; every connection must show it. */
+  /** Generated at each start; every connection must present it. */
   token: string;
   /** The app's home folder. */
   home: string;
   /** android, linux, macos or windows. */
   platform: string;
-  /** Version of the phone's system; 0 where it has none. */
+  /** The API level of the device's system; 0 on platforms without one. */
   sdk: number;
   /** Null for the base app, which has no panel module. */
   brand: BrandValues | null;
 }
 
-const asking = new Set<CallName>([
+const readOnlyCalls = new Set<CallName>([
   'file.read',
   'file.readText',
   'file.stat',
@@ -198,20 +198,20 @@ const asking = new Set<CallName>([
   'phone.interfaces',
 ]);
 
-/** Whether a call changes nothing, so that it may be made again when nobody knows what became of it. */
+/** Whether a call is read-only, and so safe to retry after a lost connection. */
 export function onlyAsks(name: CallName, args: readonly unknown[]): boolean {
   if (name === 'sql.run') return (args[1] as { sql: string }[]).every(({ sql }) => /^\s*select/i.test(sql));
-  return asking.has(name);
+  return readOnlyCalls.has(name);
 }
 
-/** Why a call failed, in a form that callers can ask for. */
+/** Why a call failed, as a code that callers can check. */
 export type BridgeErrorCode =
-  /** The connection broke: nobody knows whether the call was carried out. */
+  /** The connection was lost; the call may or may not have run. */
   | 'lost'
   | 'cancelled'
   /** An argument of the wrong shape, or a call that does not exist. */
   | 'bad-argument'
-  /** Outside of what the page may touch. */
+  /** A path or URL that the page may not access. */
   | 'forbidden'
   | 'no-space'
   | 'not-implemented'

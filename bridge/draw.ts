@@ -1,4 +1,4 @@
-/** Draws what belongs to the phone and not to the app, so without the app's components and colours. */
+/** DOM helpers for the device's own UI, which does not use the app's components or colours. */
 
 export function element<K extends keyof HTMLElementTagNameMap>(
   name: K,
@@ -11,7 +11,7 @@ export function element<K extends keyof HTMLElementTagNameMap>(
   return made;
 }
 
-/** Shows an element above all that the app shows. While it is a dialog, nothing else can be used. */
+/** Shows an element in the top layer, above the app. A dialog is shown as a modal. */
 export function drawAbove<K extends keyof HTMLElementTagNameMap>(
   name: K,
   style: string,

@@ -1,4 +1,4 @@
-/** One WebSocket to the host: opened by the first call, and by a page again when the host is back. */
+/** The WebSocket to the host. The first call opens it, and a page reconnects automatically. */
 import { decode, encode } from './codec.ts';
 import {
   BridgeError,
@@ -11,7 +11,7 @@ import {
   type HostFacts,
 } from './contract.ts';
 
-/** What the bridge needs of a WebSocket class: the browser's own, or the one that tests in Node hand over. */
+/** What the bridge needs from a WebSocket class: the browser's, or the one that Node tests pass in. */
 export type SocketClass = new (
   address: string,
 ) => Pick<WebSocket, 'binaryType' | 'send' | 'close' | 'onopen' | 'onmessage' | 'onclose'>;
@@ -22,7 +22,7 @@ export interface HostAddress {
   facts: HostFacts;
 }
 
-/** Replaced: another page has taken over, and this one no longer connects by itself. */
+/** 'replaced': another page has taken over, and this one no longer reconnects. */
 export type ConnectionState = 'connecting' | 'connected' | 'replaced';
 
 interface Waiting {
@@ -35,7 +35,7 @@ interface Waiting {
   part?(value: unknown): void;
 }
 
-/** A page connects again when the host is back; workers and tests end with theirs. */
+/** Only a page reconnects; workers and tests do not outlive their host. */
 const isPage = typeof document !== 'undefined';
 
 export class HostConnection {
@@ -96,7 +96,7 @@ export class HostConnection {
     return { id, answer };
   }
 
-  /** Tells the host that a part of a streamed answer has been read. */
+  /** Acknowledges one part of a streamed response, so that the host may send another. */
   more(id: number): void {
     this.#post({ id, more: 1 });
   }
@@ -117,7 +117,7 @@ export class HostConnection {
   open(): void {
     if (this.#socket || this.#state === 'replaced') return;
     const { address, facts } = this.#host;
-    // Only a page hears events; the workers' connections are opened beside it.
+    // Only the page subscribes to events; a worker that did so would replace it.
     const wantsEvents = !('WorkerGlobalScope' in globalThis);
     const url = `${address.replace('http', 'ws')}/bridge?token=${facts.token}${wantsEvents ? '&events' : ''}`;
     const socket = new this.#socketClass(url);
@@ -146,18 +146,18 @@ export class HostConnection {
     };
   }
 
-  /** For good: calls under way are never answered, as after the page itself is closed. */
+  /** Closes permanently. Calls in flight never settle, as if the page had been closed. */
   close(): void {
     this.#state = 'replaced';
     this.#waiting.clear();
     this.#socket?.close();
   }
 
-  /** A host that was started again has a new secret. */
+  /** Polls until the host is back, and fetches its facts, since a restarted host has a new token. */
   async #findHost(): Promise<void> {
     for (;;) {
       try {
-        // A request that is never answered must not end the search.
+        // The timeout keeps a hanging request from stalling the loop.
         this.#host = await findHost(this.#host.address, AbortSignal.timeout(10_000));
         this.open();
         return;
@@ -202,8 +202,8 @@ type Incoming =
 
 const cancelled = () => new BridgeError('cancelled', 'Cancelled');
 
-/** Asks a host what it is. Browsers let only its own page read the answer. */
+/** Fetches a host's facts. The same-origin policy lets only its own page read the response. */
 export async function findHost(address: string, signal: AbortSignal | null = null): Promise<HostAddress> {
-  const answer = await fetch(`${address}/facts.json`, { cache: 'no-store', signal });
-  return { address, facts: (await answer.json()) as HostFacts };
+  const response = await fetch(`${address}/facts.json`, { cache: 'no-store', signal });
+  return { address, facts: (await response.json()) as HostFacts };
 }

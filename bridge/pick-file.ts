@@ -6,18 +6,18 @@ export interface PickedFile {
   path: string;
 }
 
-const pieceSize = 4 * 1024 * 1024;
+const chunkSize = 4 * 1024 * 1024;
 
-/** Lets the user pick a file. `accept` is that of an `<input>`. Nothing when the user cancels. */
+/** Lets the user pick a file; `accept` works as on an `<input>`. Returns null if the user cancels. */
 export async function pickFile(accept = ''): Promise<PickedFile | null> {
   const file = await askForFile(accept);
   if (!file) return null;
   const path = `${host.facts.home}/temporary/${crypto.randomUUID()}`;
   try {
     await bridge.call('file.write', path, '');
-    for (let start = 0; start < file.size; start += pieceSize) {
-      const piece = await file.slice(start, start + pieceSize).arrayBuffer();
-      await bridge.call('file.append', path, new Uint8Array(piece));
+    for (let start = 0; start < file.size; start += chunkSize) {
+      const chunk = await file.slice(start, start + chunkSize).arrayBuffer();
+      await bridge.call('file.append', path, new Uint8Array(chunk));
     }
   } catch (error) {
     await bridge.call('file.delete', path).catch(() => {});

@@ -1,4 +1,4 @@
-/** A call that answers in parts, read no faster than they are wanted. */
+/** A call with a streamed response, with backpressure. */
 import type { Part, StreamName } from './contract.ts';
 import type { HostConnection } from './host-connection.ts';
 

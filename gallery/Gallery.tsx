@@ -43,8 +43,8 @@ interface View {
   textScale: number;
 }
 
-/** The address can say what to show: `#lists,dark,1.4`. */
-function viewFromAddress(): View {
+/** Reads the initial view from the URL hash, such as `#lists,dark,1.4`. */
+function viewFromUrl(): View {
   const [topic = '', ...options] = decodeURIComponent(location.hash).slice(1).split(',');
   return {
     topic: topicNames.find((name) => name === topic) ?? 'controls',
@@ -54,7 +54,7 @@ function viewFromAddress(): View {
 }
 
 export function Gallery(initial: Partial<View>) {
-  const [view, setView] = useState<View>(() => ({ ...viewFromAddress(), ...initial }));
+  const [view, setView] = useState<View>(() => ({ ...viewFromUrl(), ...initial }));
   const { topic, isDark, textScale } = view;
   const Topic = topics[topic];
   const change = (part: Partial<View>) => {

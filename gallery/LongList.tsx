@@ -9,7 +9,7 @@ const rows = Array.from({ length: count / columns }, (_, row) =>
   Array.from({ length: columns }, (_, column) => row * columns + column),
 );
 
-/** As many cards as a large subscription has proxies. Measurements scroll through it. */
+/** As many cards as a large subscription has proxies, for measuring scroll performance. */
 export function LongList() {
   return (
     <div className={css.list} data-long-list tabIndex={0}>

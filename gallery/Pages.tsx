@@ -18,12 +18,12 @@ const names = Array.from({ length: 40 }, (_, index) => `Row ${index + 1}`);
 const bypass = ['*.local', '10.0.0.0/8', '192.168.0.0/16'];
 const hosts = new Map([['example.org', '192.0.2.1']]);
 
-/** Everything that opens over the page. */
+/** Pages, sheets, dialogs and messages. */
 export function Pages() {
   const show = useShow();
   const showSheet = useShowSheet();
   const dialogs = useDialogs();
-  const [answer, setAnswer] = useState<unknown>();
+  const [result, setResult] = useState<unknown>();
   const port = (text: string) => (/^\d+$/.test(text) ? undefined : 'Enter a number');
   const openers: Record<string, Record<string, () => unknown>> = {
     Pages: {
@@ -51,9 +51,9 @@ export function Pages() {
     Messages: {
       Message: () => messages.showMessage('Existing data will be overwritten after confirmation'),
       Failures: () =>
-        messages.showAllUpdatingMessagesDialog([{ label: 'Home', text: 'No answer from the server' }]),
+        messages.showAllUpdatingMessagesDialog([{ label: 'Home', text: 'No response from the server' }]),
       Disclaimer: () => messages.showDisclaimer(),
-      Notice: () => messages.showNotifier('Copied', { text: 'Undo', run: () => setAnswer('undone') }),
+      Notice: () => messages.showNotifier('Copied', { text: 'Undo', run: () => setResult('undone') }),
     },
   };
   return (
@@ -61,16 +61,16 @@ export function Pages() {
       {Object.entries(openers).map(([title, buttons]) => (
         <Part key={title} title={title} isRow>
           {Object.entries(buttons).map(([name, open]) => (
-            <Button key={name} type="tonal" onPressed={() => void Promise.resolve(open()).then(setAnswer)}>
+            <Button key={name} type="tonal" onPressed={() => void Promise.resolve(open()).then(setResult)}>
               {name}
             </Button>
           ))}
         </Part>
       ))}
       <output>
-        {answer === undefined
-          ? 'Nothing was answered yet'
-          : JSON.stringify(answer instanceof Map ? [...answer] : answer)}
+        {result === undefined
+          ? 'No result yet'
+          : JSON.stringify(result instanceof Map ? [...result] : result)}
       </output>
     </TopicPage>
   );

@@ -1,4 +1,4 @@
-/** What the topics are made of. */
+/** Layout components shared by the gallery's topics. */
 import type { ReactNode } from 'react';
 import css from './Gallery.module.css';
 
@@ -8,7 +8,7 @@ export function TopicPage({ children }: { children: ReactNode }) {
 
 interface PartProps {
   title: string;
-  /** Puts the widgets beside each other. */
+  /** Lays the widgets out in a row. */
   isRow?: boolean;
   children: ReactNode;
 }

@@ -1,13 +1,13 @@
-/** One WebSocket of a page or worker: reads its calls, checks their arguments, runs them and sends the answers. */
+/** Serves one WebSocket of a page or worker: validates its calls, runs them and sends the responses. */
 import type { WebSocket } from 'ws';
 import { decode, encode } from '../bridge/codec.ts';
 import { BridgeError, calls, streamed, type CallName } from '../bridge/contract.ts';
 import { bridgeError, type Handlers } from './handlers.ts';
 
-/** Parts of one streamed answer that may be on their way before the caller has read the first of them. */
+/** Flow-control window: how many parts of a streamed response may be sent ahead of the reader. */
 const partsAhead = 16;
 
-/** A streamed answer under way. */
+/** A streamed response in flight. */
 interface Stream {
   stop: AbortController;
   /** Parts that may still be sent. */
@@ -88,7 +88,7 @@ function read(data: string | Buffer): Message | null {
   }
 }
 
-/** Whatever arrives is read by the declared kinds; a wrong shape is refused by name. */
+/** Validates the arguments against the contract. The error names the call and the argument. */
 function checkedArguments(name: string, args: unknown): unknown[] {
   if (!Object.hasOwn(calls, name)) throw new BridgeError('bad-argument', `There is no call ${name}`);
   const kinds = calls[name as CallName].args;

@@ -3,10 +3,10 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 
-/** Ending of files that are not yet complete; what a killed host left of them is deleted at the next start. */
+/** Suffix of incomplete files. Any left by a killed host are deleted at the next start. */
 export const unfinished = '.lumvane-unfinished';
 
-/** Writes beside the target and renames, so that the file is always the old or the new one. */
+/** Replaces a file atomically: writes a temporary file next to it, then renames. */
 export async function replaceFile(target: string, content: string | Uint8Array, mode = 0o666): Promise<void> {
   const folder = dirname(target);
   await mkdir(folder, { recursive: true });
@@ -27,7 +27,7 @@ export async function replaceFile(target: string, content: string | Uint8Array, 
   await syncFolder(folder);
 }
 
-/** Makes the new name itself last. Windows has no such call and needs none. */
+/** Makes the rename durable. Windows has no such call and needs none. */
 async function syncFolder(folder: string): Promise<void> {
   if (process.platform === 'win32') return;
   const handle = await open(folder);
@@ -41,7 +41,7 @@ async function syncFolder(folder: string): Promise<void> {
 export const unfinishedName = (target: string) =>
   join(dirname(target), `.${basename(target).slice(0, 100)}.${randomUUID()}${unfinished}`);
 
-/** Deletes what a host that was killed left half written. */
+/** Deletes the incomplete files left by a killed host. */
 export async function removeUnfinished(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { withFileTypes: true, recursive: true }))
     if (entry.name.endsWith(unfinished))
@@ -50,7 +50,7 @@ export async function removeUnfinished(folder: string): Promise<void> {
 
 const queues = new Map<string, Promise<unknown>>();
 
-/** Work on one file runs in the order in which it was asked for, or an older content could win. */
+/** Serializes operations on one file in call order, so that older content cannot overwrite newer. */
 export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
   const turn = (queues.get(path) ?? Promise.resolve()).then(work);
   const end = turn.then(
@@ -62,7 +62,7 @@ export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
   return turn;
 }
 
-/** None in place of the error for a missing file. */
+/** Resolves with null instead of rejecting when the file is missing. */
 export async function orNothing<T>(work: Promise<T>): Promise<T | null> {
   try {
     return await work;

@@ -13,7 +13,7 @@ test("with a brand file the page gets that file's values, and no sample runs", a
   expect(existsSync(join(host.folder, 'sample'))).toBe(false);
 });
 
-test('a brand file that cannot be used ends the start with one line', async () => {
+test('an invalid brand file aborts startup with a one-line message', async () => {
   expect(() => chooseEdition({ base: false, brand: 'missing.env' })).toThrow(
     'The brand file missing.env cannot be read (ENOENT).',
   );

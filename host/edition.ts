@@ -18,7 +18,7 @@ export interface Edition {
 interface RunningEdition {
   brand: BrandValues | null;
   routes?: Record<string, Route>;
-  /** Printed at the start. */
+  /** Printed at startup. */
   greeting?: string;
   stop?(): void;
 }

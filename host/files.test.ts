@@ -9,7 +9,7 @@ let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));
 afterAll(() => host.stop());
 
-test('a file is written with its folders, read whole or in pieces, moved, copied and deleted', async () => {
+test('a file is written with its folders, read whole or in part, moved, copied and deleted', async () => {
   await bridge.call('file.write', 'a/b/text', 'héllo');
   expect(await bridge.call('file.readText', `${host.facts.home}/a/b/text`)).toBe('héllo');
   await bridge.call('file.append', 'a/b/text', new Uint8Array([33]));
@@ -22,7 +22,7 @@ test('a file is written with its folders, read whole or in pieces, moved, copied
   expect(await bridge.call('file.list', 'c')).toEqual([]);
 });
 
-test('a missing file is nothing to its readers, and nobody makes one by reading', async () => {
+test('a missing file reads as null, and reading or copying it creates nothing', async () => {
   expect(await bridge.call('file.read', 'none/x')).toBeNull();
   expect(await bridge.call('file.stat', 'none/x')).toBeNull();
   expect(await bridge.call('file.copy', 'none/x', 'y')).toBe(false);
@@ -30,7 +30,7 @@ test('a missing file is nothing to its readers, and nobody makes one by reading'
   expect(await bridge.call('file.stat', 'y')).toBeNull();
 });
 
-test('of many writes at once the last one asked for wins, and nothing half written is left', async () => {
+test('the last of many concurrent writes wins, and no temporary file is left', async () => {
   const contents = Array.from({ length: 60 }, (_, i) => String(i).repeat(1000));
   await Promise.all(contents.map((content) => bridge.call('file.write', 'many/file', content)));
   expect(await bridge.call('file.readText', 'many/file')).toBe(contents.at(-1));
@@ -47,7 +47,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-describe('paths that leave the home folder are refused', () => {
+describe('paths that leave the home folder are rejected', () => {
   beforeAll(async () => {
     await mkdir(join(host.folder, 'outside'), { recursive: true });
     await writeFile(join(host.folder, 'outside/secret'), 'secret');
@@ -64,17 +64,17 @@ describe('paths that leave the home folder are refused', () => {
     'dangling',
     'a/../../outside/secret',
   ])('%s', async (path) => {
-    const refusal = { code: 'forbidden' };
-    await expect(bridge.call('file.readText', path)).rejects.toMatchObject(refusal);
-    await expect(bridge.call('file.write', path, 'x')).rejects.toMatchObject(refusal);
-    await expect(bridge.call('file.delete', path)).rejects.toMatchObject(refusal);
-    await expect(bridge.call('sql.run', path, [])).rejects.toMatchObject(refusal);
+    const forbidden = { code: 'forbidden' };
+    await expect(bridge.call('file.readText', path)).rejects.toMatchObject(forbidden);
+    await expect(bridge.call('file.write', path, 'x')).rejects.toMatchObject(forbidden);
+    await expect(bridge.call('file.delete', path)).rejects.toMatchObject(forbidden);
+    await expect(bridge.call('sql.run', path, [])).rejects.toMatchObject(forbidden);
     for (const call of ['file.copy', 'file.move', 'sql.copy'] as const) {
-      await expect(bridge.call(call, path, 'target')).rejects.toMatchObject(refusal);
-      await expect(bridge.call(call, 'inside', path)).rejects.toMatchObject(refusal);
+      await expect(bridge.call(call, path, 'target')).rejects.toMatchObject(forbidden);
+      await expect(bridge.call(call, 'inside', path)).rejects.toMatchObject(forbidden);
     }
   });
-  test('and so is the home folder itself', async () => {
+  test('deleting the home folder itself', async () => {
     await expect(bridge.call('file.delete', '.')).rejects.toMatchObject({ code: 'forbidden' });
   });
 });

@@ -1,4 +1,4 @@
-/** Files of the app: only inside its home folder, links included, and always replaced whole. */
+/** The app's file calls. Confined to the home folder, even through symlinks; writes are atomic. */
 import { appendFile, cp, lstat, mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
@@ -21,7 +21,7 @@ type FileCalls = Pick<
 
 export function fileCalls({ home }: Phone): FileCalls {
   const inHome = (path: string) => insideHome(home, path);
-  /** The turn is taken at once, before anything is waited for, so that calls keep their order. */
+  /** Joins the file's queue before any await, so that calls keep their order. */
   const change = <T>(path: string, work: (target: string) => Promise<T>) =>
     inTurn(resolve(home, path), async () => work(await inHome(path)));
   return {

@@ -1,4 +1,4 @@
-/** The geo data that the app puts into its home folder at its first start. */
+/** Serves the geo data that the app copies into its home folder on first launch. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Route } from './server.ts';

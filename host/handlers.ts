@@ -1,4 +1,6 @@
-/** How the host's services are written: one function for each call of the contract, which gets checked arguments. */
+/**
+ * Types for the host's services: one handler per call of the contract, which receives validated arguments.
+ */
 import {
   BridgeError,
   type Answer,
@@ -11,20 +13,20 @@ import {
 } from '../bridge/contract.ts';
 import type { PhoneFile } from './phone/phone-file.ts';
 
-/** A streamed answer gets a signal, which is aborted when the caller no longer wants the rest. */
+/** A streaming handler also receives a signal, which is aborted when the caller cancels. */
 export type Handlers = {
   [C in CallName]: C extends StreamName
     ? (...args: [...Received<C>, AbortSignal]) => AsyncIterable<Part<C>>
     : (...args: Received<C>) => Answer<C> | Promise<Answer<C>>;
 };
 
-/** What every service knows of the pretended phone it belongs to. */
+/** The simulated device, as passed to every service. */
 export interface Phone {
-  /** Holds the home folder, `phone.json` and the secrets. */
+  /** The data folder, which contains the home folder, `phone.json` and the secrets. */
   folder: string;
   /** The app's home folder. */
   home: string;
-  /** What kind of phone this is. */
+  /** The device's properties. */
   file: PhoneFile;
   /** Origin of the host's own server. */
   address(): string;
@@ -32,7 +34,7 @@ export interface Phone {
   send<E extends EventName>(event: E, data: Events[E]): void;
 }
 
-/** Gives an error of Node's file and network functions the name that callers ask for. */
+/** Converts any error to a `BridgeError` with a code that callers can check. */
 export function bridgeError(error: unknown): BridgeError {
   if (error instanceof BridgeError) return error;
   const { code, message } = error as NodeJS.ErrnoException;

@@ -4,16 +4,19 @@ import { dirname, join, relative, resolve, sep } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { orNothing } from './disk.ts';
 
-/** Follows links before it compares, also those of folders above a file that does not exist yet. */
+/**
+ * Returns the real path, or throws if it is outside `home`. Resolves symlinks, also in the parent folders of
+ * a file that does not exist yet.
+ */
 export async function insideHome(home: string, path: string): Promise<string> {
   const full = resolve(home, path);
   let existing = full;
   let real = await orNothing(realpath(existing));
   while (real === null) {
     const entry = await orNothing(lstat(existing));
-    // A link that leads nowhere has no real path, but writing through it would make its target.
+    // A dangling symlink has no real path, but writing through it would create its target.
     if (entry?.isSymbolicLink()) throw outside(path);
-    // Otherwise something with this name was made a moment ago.
+    // If the entry exists, it was created just now, so retry the same path.
     if (!entry) existing = dirname(existing);
     real = await orNothing(realpath(existing));
   }

@@ -1,4 +1,4 @@
-/** One host for each phone folder: a second one would overwrite what the first one knows. */
+/** Allows one host per data folder, since two would overwrite each other's data. */
 import { once } from 'node:events';
 import { open, readFile, rm } from 'node:fs/promises';
 import { connect } from 'node:net';
@@ -13,7 +13,7 @@ interface Holder {
 
 export class PhoneInUse extends StartError {}
 
-/** Answers how to note the host's address, and how to give the folder free. */
+/** Locks the folder. Returns functions that record the host's URL and release the lock. */
 export async function lockPhone(folder: string) {
   const path = join(folder, 'host.lock');
   for (;;) {
@@ -51,7 +51,7 @@ function readHolder(text: string | null): Holder | null {
   }
 }
 
-/** After a restart of the computer, another program may have the number of the process that left the lock behind. */
+/** Also checks the port, because after a reboot another process may have the pid of a stale lock. */
 async function isRunning({ pid, address }: Holder): Promise<boolean> {
   return isAlive(pid) && (!address || (await isListening(address)));
 }

@@ -89,7 +89,7 @@ async function start(): Promise<() => Promise<void>> {
 
 let isStopping = false;
 
-/** Ends on a signal, and when the program that started the host is gone. */
+/** Shuts down on a signal, or when the parent process has exited. */
 function stopWith(stop: () => Promise<void>): void {
   const parent = process.ppid;
   const end = () => {

@@ -1,4 +1,4 @@
-/** The app's small store of settings: one JSON file, replaced whole with each change. */
+/** The app's key-value preferences: one JSON file, replaced atomically on each change. */
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
@@ -19,7 +19,7 @@ export function preferenceCalls({ home }: Phone): PreferenceCalls {
       const store = parseJson(text);
       if (typeof store === 'object' && store !== null && !Array.isArray(store)) return store as Store;
     } catch {
-      // Answered below.
+      // Falls through to the error below.
     }
     throw new BridgeError('unreadable', 'The preferences cannot be read');
   }

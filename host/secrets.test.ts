@@ -25,7 +25,7 @@ test('secrets are kept encrypted in files that only the user may read', async ()
   expect(await bridge.call('secret.read', 'token')).toBeNull();
 });
 
-test('a damaged storage says so, and takes new secrets all the same', async () => {
+test('a corrupt store reports an error but still accepts new secrets', async () => {
   await bridge.call('secret.write', 'a', 'lost');
   await truncate(join(host.folder, 'secrets/store'), 20);
   await expect(bridge.call('secret.read', 'a')).rejects.toMatchObject({ code: 'unreadable' });

@@ -1,4 +1,4 @@
-/** The phone's secure storage: one encrypted file, which only the user may read, outside of all that backups hold. */
+/** The device's secure storage: one encrypted file, readable only by the user and excluded from backups. */
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -67,7 +67,7 @@ function decrypted(content: Buffer, key: Buffer): Map<string, string> {
   }
 }
 
-/** Nobody can ever read such a store again, so it must not keep new secrets out. */
+/** A corrupt store cannot be recovered, so it must not block new secrets. */
 function emptyWhenUnreadable(error: unknown): Map<string, string> {
   if (error instanceof BridgeError && error.code === 'unreadable') return new Map();
   throw error;

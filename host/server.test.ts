@@ -25,45 +25,41 @@ test('only the page that this host served may connect', async () => {
   expect(await opens(bridgeAddress, host.address)).toBe(false);
 });
 
-/** What no HTTP client would send. */
+/** Sends raw bytes, for requests that no HTTP client would produce. */
 const rawRequest = (text: string) =>
   new Promise<string>((resolve) => {
     const socket = connect(host.port, '127.0.0.1', () => socket.write(text));
-    let answer = '';
-    socket.on('data', (data) => (answer += data.toString()));
-    socket.on('close', () => resolve(answer));
+    let response = '';
+    socket.on('data', (data) => (response += data.toString()));
+    socket.on('close', () => resolve(response));
   });
 
 test.each([
+  ['a foreign Host header', 'GET / HTTP/1.1\r\nHost: lumvane.example\r\nConnection: close\r\n\r\n', '403'],
+  ['a missing Host header', 'GET / HTTP/1.0\r\n\r\n', '403'],
   [
-    'another name for this address',
-    'GET / HTTP/1.1\r\nHost: lumvane.example\r\nConnection: close\r\n\r\n',
-    '403',
-  ],
-  ['no name at all', 'GET / HTTP/1.0\r\n\r\n', '403'],
-  [
-    'the address //',
+    'the path //',
     () => `GET // HTTP/1.1\r\nHost: 127.0.0.1:${host.port}\r\nConnection: close\r\n\r\n`,
     '400',
   ],
   [
-    'a broken escape',
+    'an invalid percent escape',
     () => `GET /%ff HTTP/1.1\r\nHost: 127.0.0.1:${host.port}\r\nConnection: close\r\n\r\n`,
     '400',
   ],
   [
-    'a file above the page',
+    'path traversal',
     () =>
       `GET /assets/%2e%2e%2f%2e%2e%2fhost/main.js HTTP/1.1\r\nHost: 127.0.0.1:${host.port}\r\nConnection: close\r\n\r\n`,
     '404',
   ],
-  ['noise', 'noise\r\n\r\n', '400'],
-])('%s is refused, and the host goes on', async (_what, request, status) => {
+  ['a non-HTTP request', 'noise\r\n\r\n', '400'],
+])('%s is rejected, and the host keeps running', async (_what, request, status) => {
   expect(await rawRequest(typeof request === 'string' ? request : request())).toContain(`HTTP/1.1 ${status}`);
   expect(await bridge.call('phone.takeLink')).toBeNull();
 });
 
-test('arguments of the wrong shape and unknown calls are refused by name', async () => {
+test('invalid arguments and unknown calls are rejected with bad-argument', async () => {
   const socket = new WebSocket(`${host.address.replace('http', 'ws')}/bridge?token=${host.facts.token}`, {
     origin: host.address,
   });

@@ -1,4 +1,4 @@
-/** All services of the pretended phone, as one table of calls. */
+/** Combines all services of the simulated device into one table of handlers. */
 import { fileCalls } from './files.ts';
 import type { Handlers, Phone } from './handlers.ts';
 import { httpCalls } from './http/http-calls.ts';
@@ -16,7 +16,7 @@ export interface Services {
 
 export function startServices(phone: Phone): Services {
   const sql = sqlService(phone);
-  const pretended = phoneService(phone);
+  const device = phoneService(phone);
   return {
     handlers: {
       ...fileCalls(phone),
@@ -24,11 +24,11 @@ export function startServices(phone: Phone): Services {
       ...httpCalls(phone),
       ...preferenceCalls(phone),
       ...secretCalls(phone),
-      ...pretended.calls,
+      ...device.calls,
     },
-    routes: pretended.routes,
+    routes: device.routes,
     async stop() {
-      await pretended.stop();
+      await device.stop();
       await sql.stop();
     },
   };

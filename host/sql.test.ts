@@ -12,7 +12,7 @@ afterAll(() => host.stop());
 const run = (file: string, ...statements: [sql: string, ...values: unknown[]][]) =>
   bridge.call('sql.run', file, statements.map(([sql, ...values]) => Statement({ sql, values }))); // prettier-ignore
 
-test('values keep their digits, and a failing statement takes back the whole call', async () => {
+test('64-bit integers stay exact, and a failing statement rolls back the whole call', async () => {
   await run('a.sqlite', ['CREATE TABLE t (id INTEGER PRIMARY KEY, a, b)']);
   await run('a.sqlite', ['INSERT INTO t VALUES (?, ?, ?)', 300000000000000001n, true, new Uint8Array([1])]);
   await expect(run('a.sqlite', ['DELETE FROM t'], ['INSERT INTO none VALUES (1)'])).rejects.toThrow('none');
@@ -22,7 +22,7 @@ test('values keep their digits, and a failing statement takes back the whole cal
   ]);
 });
 
-test('calls keep their order from the first one on, and a copy holds what was written before it', async () => {
+test('calls keep their order from the first one on, and a copy includes all earlier writes', async () => {
   const writes = Array.from({ length: 50 }, (_, i) => run('b.sqlite', ['INSERT INTO n VALUES (?)', i]));
   const first = run('c.sqlite', ['CREATE TABLE n (i)']);
   const more = Array.from({ length: 50 }, (_, i) => run('c.sqlite', ['INSERT INTO n VALUES (?)', i]));
@@ -32,7 +32,7 @@ test('calls keep their order from the first one on, and a copy holds what was wr
 });
 
 test.each(['ATTACH ? AS other', 'VACUUM INTO ?'])(
-  '%s reaches no other file, also after a copy',
+  '%s cannot open another file, even after a copy',
   async (sql) => {
     const outside = join(host.folder, 'outside.sqlite');
     const file = `${sql[0]}.db`;
@@ -44,7 +44,7 @@ test.each(['ATTACH ? AS other', 'VACUUM INTO ?'])(
   },
 );
 
-test('a file that is no database says so and can be replaced', async () => {
+test('a file that is not a database is reported as unreadable and can be replaced', async () => {
   await bridge.call(
     'file.write',
     'd.sqlite',

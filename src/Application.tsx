@@ -34,7 +34,7 @@ export function Application({ Home, panel }: { Home: ComponentType; panel: Panel
   );
 }
 
-/** Everything that goes on beside the screens. */
+/** Starts everything that runs alongside the screens. Returns a function that stops it. */
 function runApplication(store: Store, panel: PanelModule): () => void {
   const goBack = () => {
     if (!rootNavigator.back()) void store.get(systemActionProvider).back();

@@ -17,13 +17,13 @@ const root = createRoot(document.getElementById('root')!, {
   onUncaughtError: (error) => void fail('view failed', error),
 });
 showPhone();
-// Not a top-level await: the chunks that are loaded on demand import this one, and would wait for it for ever.
+// Not a top-level await: lazily loaded chunks import this one and would deadlock on it.
 start().catch((error: unknown) => fail('main initialization', error));
 
 async function start(): Promise<void> {
   const [panel, store, Home] = await Promise.all([panelModule, loadState(), loadHomeScreen()]);
   await Promise.all([runPanelPhase(panel, 'bootstrap', store), prepareAppTheme(store)]);
-  // The first frame has the right layout and colours already.
+  // Read the window once now, so the first frame has the right layout and colours.
   followWindow(store)();
   root.render(
     <Provider store={store}>
@@ -35,7 +35,7 @@ async function start(): Promise<void> {
 
 function report(stage: string, error: unknown): void {
   console.error(error);
-  // A module that could not be loaded is itself the error that is shown.
+  // If the module failed to load, that is the error being shown, so ignore it here.
   panelModule.then((panel) => panel.reportFailure?.(stage, error)).catch(() => {});
 }
 

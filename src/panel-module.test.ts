@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { newStore } from './common/atoms.ts';
 import { runPanelPhase, type PanelModule } from './panel-module.ts';
 
-test('a module that fails is reported, and those who wait for it are released all the same', async () => {
+test('a failing module is reported, and start-up still finishes', async () => {
   const received: string[] = [];
   const fail = () => Promise.reject(new Error('no network'));
   const panel: PanelModule = {

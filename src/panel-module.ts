@@ -1,23 +1,23 @@
-/** Where a brand's panel module takes part in start-up. The base app knows it only through this file. */
+/** The start-up hooks of a brand's panel module. The base app knows the module only through this file. */
 import type { ComponentType } from 'react';
 import { host } from '../bridge/client.ts';
 import { commonPrint } from './common/app-log.ts';
 import type { Store } from './common/atoms.ts';
 import { isShellEnabled } from './common/brand.ts';
 
-/** In the order in which start-up asks for it. What is left out, the base app does in its own way or not at all. */
+/** Listed in the order start-up uses them. For an omitted hook, the base app uses its default or does nothing. */
 export interface PanelModule {
-  /** Before anything else, so that a failure of start-up can be reported. */
+  /** Called first, so that start-up failures can be reported. */
   startCrashReports?(): Promise<void>;
-  /** Before the first screen, which waits for it: only what is on the device. */
+  /** Blocks the first screen, so it must use local data only. */
   bootstrap?(store: Store): Promise<void>;
-  /** Drawn above everything else, for the module's toasts. */
+  /** Rendered above everything else, for the module's toasts. */
   Overlay?: ComponentType;
-  /** Beside the first screen: what the network adds. */
+  /** Runs alongside the first screen; does the network work. */
   bootstrapAsync?(store: Store): Promise<void>;
-  /** After that, also when it has failed: releases all who wait for the first endpoint. */
+  /** Called after `bootstrapAsync`, even if it failed. Unblocks code waiting for the first endpoint. */
   finishStartup?(store: Store): void;
-  /** In place of the disclaimer. Answers whether the user agreed. */
+  /** Replaces the disclaimer. Returns whether the user agreed. */
   showWelcome?: (store: Store) => Promise<boolean>;
   reportFailure?(stage: string, error: unknown): void;
 }

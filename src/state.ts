@@ -1,4 +1,4 @@
-/** Reads settings, profiles and language, converts old data, and makes the store that holds all state. */
+/** Loads settings, profiles and language, migrates old data, and creates the store that holds all state. */
 import { host } from '../bridge/client.ts';
 import { runClockProvider } from './actions/connect/run-clock.ts';
 import { newStore, type Store } from './common/atoms.ts';
@@ -15,24 +15,24 @@ import { migrationIfNeeded } from './tasks/migration/migration.ts';
 
 export async function loadState(): Promise<Store> {
   const store = newStore();
-  // Takes as long as reading the settings. The first statement tells of a failure.
+  // Open in parallel with reading the settings. If it fails, the first statement reports the error.
   database()
     .open()
     .catch(() => {});
   const [config, since] = await Promise.all([migrationIfNeeded(), service.runningSince()]);
   const [profiles, texts] = await Promise.all([
     profilesDao.all(),
-    // The shell speaks only Chinese, and so do the base pages that it opens.
+    // The shell is Chinese only, and so are the base pages it opens.
     loadAppLocalizations(isShellEnabled() ? 'zh_CN' : config.appSettingProps.locale),
   ]);
   applyConfig(store, config);
   store.set(versionProvider, host.facts.sdk);
-  // Followed for good, so that actions find the list up to date when no screen shows it.
+  // Permanent subscription: actions need a current list even when no screen shows it.
   store.sub(profilesProvider, () => {});
   store.set(profilesProvider, profiles);
   if (profiles.some(({ order }, place) => order !== place)) void store.set(Profiles.reorderAll, profiles);
   store.set(appLocalizationsProvider, texts);
-  // The VPN outlives a page that is loaded again.
+  // The VPN keeps running across page reloads.
   if (since) store.get(runClockProvider).start(since);
   store.set(isListeningProvider, since !== null);
   return store;

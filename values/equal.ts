@@ -1,7 +1,7 @@
 /**
- * Equality by value: records, plain objects, lists and maps by their content, sets in any order. The order of a map
- * counts, as users arrange hosts and name-server policies. Functions and instances of other classes are equal only to
- * themselves.
+ * Deep equality for records, plain objects, arrays, maps and sets. Order matters for maps, because users
+ * arrange hosts and name-server policies, but not for sets. Functions and instances of other classes are
+ * compared by identity.
  */
 export function equal(a: unknown, b: unknown): boolean {
   if (Object.is(a, b) || (a === 0 && b === 0)) return true;
@@ -36,7 +36,7 @@ function equalSets(a: Set<unknown>, b: Set<unknown>): boolean {
   const unmatched: unknown[] = [];
   for (const item of a) if (!b.has(item)) unmatched.push(item);
   if (unmatched.length === 0) return true;
-  // Records in a set: compare what has no identical partner with what is left on the other side.
+  // Sets may contain records, so compare the items without an identical match by value.
   const left = [...b].filter((item) => !a.has(item));
   return unmatched.every((item) => {
     const at = left.findIndex((other) => equal(item, other));

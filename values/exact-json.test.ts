@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseJson, writeJson } from './exact-json.ts';
 
-test('long numbers keep their digits, texts that look like them stay texts', () => {
+test('large integers keep their digits, and strings that look like them stay strings', () => {
   const source =
     '{"id":300000000000000001,"text":"300000000000000001","list":[-9223372036854775808,1.5,2],"m":"\\u00005"}';
   const value = {
@@ -16,14 +16,17 @@ test('long numbers keep their digits, texts that look like them stay texts', () 
 });
 
 test.each(['%s', ' %s', '[%s]', '[1, %s]', '{"a":%s}', '{"a": [\n-%s]}'])(
-  'the digits of a long number are kept wherever it stands: %j',
+  'a large integer keeps its digits in any position: %j',
   (form) => {
     const source = form.replace('%s', '9007199254740993');
     expect(writeJson(parseJson(source))).toBe(source.replaceAll(/\s/g, ''));
   },
 );
 
-test.each(['1', '300000000000000001'])('a text with the id %s is read by the same rules', (id) => {
-  expect(parseJson(`{"id":${id},"a":1,"a":2}`)).toMatchObject({ a: 2 });
-  expect(() => parseJson(`{"id":${id},"password":hidden}`)).toThrow(/^The text is not valid JSON[\w ]*$/);
-});
+test.each(['1', '300000000000000001'])(
+  'duplicate keys and syntax errors are handled alike with the id %s',
+  (id) => {
+    expect(parseJson(`{"id":${id},"a":1,"a":2}`)).toMatchObject({ a: 2 });
+    expect(() => parseJson(`{"id":${id},"password":hidden}`)).toThrow(/^The text is not valid JSON[\w ]*$/);
+  },
+);

@@ -1,4 +1,4 @@
-/** JSON in which whole numbers keep all their digits: those above 2^53 are `bigint`. Records write themselves. */
+/** JSON with exact integers: those above 2^53 are `bigint`. Records use their declared writer. */
 import { parse } from 'lossless-json';
 import { jsonOf } from './record.ts';
 
@@ -7,21 +7,21 @@ const parseNumber = (digits: string): number | bigint => {
   return Number.isSafeInteger(value) || !/^-?\d+$/.test(digits) ? value : BigInt(digits);
 };
 
-/** Of two equal keys the last one counts. Fails with a `SyntaxError`. */
+/** The last of duplicate keys wins. Throws a `SyntaxError` for invalid JSON. */
 export function parseJson(source: string): unknown {
   try {
-    // Only a whole number of 16 digits or more can lose any, and the built-in parser is far faster.
+    // Only integers of 16 digits or more can lose precision, and the built-in parser is far faster.
     return /(^|[[:,])\s*-?\d{16}/.test(source)
       ? parse(source, undefined, { parseNumber, onDuplicateKey: ({ newValue }) => newValue })
       : (JSON.parse(source) as unknown);
   } catch (error) {
-    // The parsers quote the text around the fault, which may be a secret.
+    // The parsers quote the source around the error, which may contain a secret.
     const place = /( at position \d+)[^"']*$/.exec(String(error))?.[1] ?? '';
     throw new SyntaxError(`The text is not valid JSON${place}`);
   }
 }
 
-/** Stands before a 64-bit number until its quotes are taken off. Nobody outside can know it and write it into a text. */
+/** Marks a stringified bigint so that its quotes can be removed. Random, so that input cannot forge it. */
 const mark = `int${Math.random()}:`;
 const marked = new RegExp(`"${mark}(-?\\d+)"`, 'g');
 

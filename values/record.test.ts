@@ -57,13 +57,13 @@ test.each([
   [{ id: 1, on: 'hidden' }, 'on', 'expected true or false, got a text'],
   [{ id: 1, password: 12345 }, 'password', 'this secret cannot be read'],
   [{ id: 1, span: Infinity }, 'span', 'expected a number, got Infinity'],
-])('a damaged document names the place: %j', (source, path, message) => {
+])('the error for an invalid document names the path: %j', (source, path, message) => {
   const hasText = (error: unknown) => String(error) === `${path}: ${message}`;
   expect(() => Sample.read(source)).toThrowError(expect.objectContaining({ path, message }) as Error);
   expect(() => Sample.read(source)).toThrowError(expect.toSatisfy(hasText) as Error);
 });
 
-test('equality asks for kind and content; sets have no order, maps have one', () => {
+test('equality compares kind and content; order matters for maps but not for sets', () => {
   const a = Sample({ id: 1n, tags: new Set(['a', 'b']), hosts: new Map([['x', '1'], ['y', '2']]) }); // prettier-ignore
   const b = Sample({ id: 1n, tags: new Set(['b', 'a']), hosts: new Map(a.hosts) });
   expect(equal(a, b)).toBe(true);

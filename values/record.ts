@@ -1,23 +1,23 @@
-/** Value records: declared once; type, defaults, JSON reader and writer, and text form follow from the declaration. */
+/** Value records: the type, defaults, JSON reader and writer, and string form derive from one declaration. */
 
 import { isoText, parseDateTime, spanText, type DateTime } from './time.ts';
 
 /** A kind of value. `D` is true when a record may be built without the field, because it has a default. */
 export interface Kind<T, D extends boolean = false> extends Core<T> {
-  /** Only for the compiler: tells kinds with and without a default apart. */
+  /** Type-level only: distinguishes kinds with and without a default. */
   readonly hasDefault?: D;
   /** The default for a field that is not given, or missing or null in JSON. `or(null)` makes the field optional. */
   or(value: null): Kind<T | null, true>;
   or(value: T): Kind<T, true>;
-  /** Like `or`, with a default made anew each time. */
+  /** Like `or`, but creates a new default each time. */
   orNew(make: () => T): Kind<T, true>;
-  /** Like `or`, and damaged content also gives the default; only a value of another JSON type still fails. */
+  /** Like `or`, but invalid content also yields the default. Only the wrong outer JSON type still fails. */
   lenient(value: T): Kind<T, true>;
   /** The JSON key, where it differs from the field name. */
   as(key: string): Kind<T, D>;
-  /** Read from JSON, never written and never shown in the text form. */
+  /** Read from JSON, but never written or included in the string form. */
   secret(): Kind<T, D>;
-  /** Another reader for this field alone. */
+  /** Overrides the reader for this field. */
   reading(read: (json: unknown) => T): Kind<T, D>;
 }
 
@@ -35,10 +35,10 @@ interface Core<T> {
 export type Of<K> = K extends Core<infer T> ? T : never;
 
 export class ReadError extends Error {
-  /** Where in the document the value stands, for example "dns.nameserver". */
+  /** The value's path in the document, for example "dns.nameserver". */
   path = '';
 
-  /** The message together with the place. */
+  /** The message, prefixed with the path. */
   override toString(): string {
     return this.path ? `${this.path}: ${this.message}` : this.message;
   }
@@ -48,7 +48,7 @@ export function fail(wanted: string, json: unknown): never {
   throw new ReadError(`expected ${wanted}, got ${shown(json)}`);
 }
 
-/** Texts, lists and objects may hold a secret, so messages only say what they are. */
+/** Strings, arrays and objects may contain a secret, so messages give only their type. */
 function shown(json: unknown): string {
   if (typeof json === 'string') return 'a text';
   if (Array.isArray(json)) return 'a list';
@@ -63,7 +63,7 @@ function readSecretly<T>(read: (json: unknown) => T, json: unknown): T {
   }
 }
 
-/** Defaults are shared by all records, so nobody may change them. */
+/** Defaults are shared by all records, so they are frozen. */
 const always = <T>(value: T) => (Object.freeze(value), () => value);
 
 export function kind<T>(core: Core<T>): Kind<T> {
@@ -110,13 +110,13 @@ const finite = (json: unknown): number =>
     ? Number(json)
     : fail('a number', json);
 
-/** A whole number up to 2^53: ports, counts, delays, bytes. */
+/** An integer up to 2^53: ports, counts, delays, bytes. */
 export const int = kind<number>({
   read: (json) => Math.trunc(finite(json)) + 0,
   write: same,
   text: String,
 });
-/** A 64-bit whole number, exact in every digit: identifiers. */
+/** An exact 64-bit integer, for ids. */
 export const int64 = kind<bigint>({
   read: (json) =>
     typeof json === 'bigint' && BigInt.asIntN(64, json) === json
@@ -137,7 +137,7 @@ export const dateTime = kind<DateTime>({
   write: (value) => isoText(value),
   text: (value) => isoText(value, ' '),
 });
-/** A span of time in microseconds. */
+/** A duration in microseconds. */
 export const duration = kind<number>({ ...int, text: spanText });
 /** Any JSON value, taken as it is. */
 export const json = kind<unknown>({ read: same, write: same, text: textOf });
@@ -173,7 +173,7 @@ export const map = <T>(item: Core<T>) =>
     text: (value) => `{${Array.from(value, ([key, each]) => `${key}: ${item.text(each)}`).join(', ')}}`,
   });
 
-/** A closed choice. Members are held as their names; pass an object to give them other JSON values. */
+/** An enum. Values are the member names; pass an object to map them to other JSON values. */
 export function choice<const M extends string>(
   name: string,
   members: readonly M[] | Readonly<Record<M, string | number>>,
@@ -258,18 +258,18 @@ export function record<const N extends string, F extends Fields>(
   return Object.assign(make as Make<N, F>, self);
 }
 
-/** The declaration of a record. One that is not loaded here, as may happen in a worker, would be written wrongly. */
+/** Finds a record's declaration. Throws if it is not loaded, as in a worker, rather than write it wrongly. */
 function ownKind(value: object): Core<any> | undefined {
   const name = (value as any).$kind;
   if (name === undefined) return undefined;
-  return kinds.get(name) ?? fault(`The record ${name} is not declared here`);
+  return kinds.get(name) ?? throwError(`The record ${name} is not declared here`);
 }
 
-function fault(message: string): never {
+function throwError(message: string): never {
   throw new Error(message);
 }
 
-/** The text form of any value: records by their own fields, collections by their elements. */
+/** The string form of any value: records by their fields, collections by their elements. */
 export function textOf(value: unknown): string {
   if (typeof value === 'function') return `Function(${value.name})`;
   if (typeof value !== 'object' || value === null) return String(value);
@@ -280,7 +280,7 @@ export function textOf(value: unknown): string {
   return own ? own.text(value) : map({ text: textOf } as Core<unknown>).text(new Map(Object.entries(value)));
 }
 
-/** What JSON holds for a value: records by their own writer, sets as lists, maps as objects. */
+/** Converts a value for JSON: records by their declared writer, sets to arrays, maps to objects. */
 export function jsonOf(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value;
   if (value instanceof Set) return [...value];

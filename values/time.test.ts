@@ -13,7 +13,7 @@ test.each([
   expect(time && isoText(time)).toBe(text);
 });
 
-test('what is no time is refused', () => {
+test('an invalid date parses as null', () => {
   for (const text of ['', 'yesterday', '2024-05', '08:30']) expect(parseDateTime(text)).toBeNull();
 });
 
@@ -21,4 +21,4 @@ test.each([
   [86_400e6, '24:00:00.000000'],
   [-1e6, '-0:00:01.000000'],
   [61_000_001, '0:01:01.000001'],
-])('a span of %d', (us, text) => expect(spanText(us)).toBe(text));
+])('formats a duration of %d microseconds', (us, text) => expect(spanText(us)).toBe(text));

@@ -1,6 +1,6 @@
-/** Points in time with microseconds, and spans of time, as texts. */
+/** Timestamps and durations with microsecond precision, and their string forms. */
 
-/** A point in time. `utc` only says how it is written and compared: the same instant in local time is another value. */
+/** A timestamp. `utc` affects only formatting and equality: the same instant in local time is not equal. */
 export interface DateTime {
   /** Microseconds since 1970-01-01 UTC. */
   readonly us: number;
@@ -45,7 +45,7 @@ export function isoText(time: DateTime, separator = 'T'): string {
 const pattern =
   /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:[.,](\d+))?)?(?:\s?(Z|[+-]\d\d:?\d\d))?)?$/i;
 
-/** Reads ISO 8601. A text with Z or an offset gives UTC, any other a local time; null when it cannot be read. */
+/** Parses ISO 8601, as UTC if it has Z or an offset and as local time otherwise. Returns null if invalid. */
 export function parseDateTime(text: string): DateTime | null {
   const match = pattern.exec(text);
   if (!match) return null;
@@ -77,7 +77,7 @@ function offsetMinutes(zone: string): number {
   return zone.startsWith('-') ? -minutes : minutes;
 }
 
-/** A span given in microseconds as hours:minutes:seconds.microseconds. */
+/** Formats a duration in microseconds as hours:minutes:seconds.microseconds. */
 export function spanText(us: number): string {
   const seconds = Math.floor(Math.abs(us) / 1e6);
   const clock = `${Math.floor(seconds / 3600)}:${pad(Math.floor(seconds / 60) % 60, 2)}:${pad(seconds % 60, 2)}`;

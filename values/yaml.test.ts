@@ -2,7 +2,7 @@ import { load, YAML11_SCHEMA } from 'js-yaml';
 import { describe, expect, test } from 'vitest';
 import { readYaml, writeYaml } from './yaml.ts';
 
-test('reads what subscriptions hold: merge keys, double keys, own tags, long numbers', () => {
+test('reads YAML as found in subscriptions: merge keys, duplicate keys, custom tags, large integers', () => {
   const source = `
 base: &base { type: ss, port: 443 }
 proxies:
@@ -35,9 +35,9 @@ describe('aliases and merges', () => {
     ['nested aliases', nested, 'too large'],
     ['nested aliases as the key of a tagged map', `${nested}b: !tag { *a9 : 1 }`, 'must be a scalar'],
     ['a long string, repeated', `a: &a ${'x'.repeat(20_000)}\nb: ${list(20_000, () => '*a')}`, 'too large'],
-    ['a list that holds itself', 'a: &a [*a]', 'too large'],
-    ['a large map, merged again and again', `a: &a ${keys(20_000)}\nb: ${list(20_000, () => '{<<: *a}')}`, 'merge keys'],
-  ])('are refused: %s', (_what, source, message) => expect(() => readYaml(source)).toThrow(message)); // prettier-ignore
+    ['a list that contains itself', 'a: &a [*a]', 'too large'],
+    ['a large map, merged many times', `a: &a ${keys(20_000)}\nb: ${list(20_000, () => '{<<: *a}')}`, 'merge keys'],
+  ])('are rejected: %s', (_what, source, message) => expect(() => readYaml(source)).toThrow(message)); // prettier-ignore
 
   test('are read in a large subscription', () => {
     const source = `
@@ -49,7 +49,7 @@ proxy-groups: ${list(200, () => '{ proxies: *names }')}`;
   });
 });
 
-test('writes the fixed form', () => {
+test('writes the canonical format', () => {
   const value = {
     mode: 'rule',
     port: 7890,
@@ -87,7 +87,7 @@ open: |-
 `);
 });
 
-describe('what was written reads the same', () => {
+describe('strings survive a round trip', () => {
   const texts = [
     '"Fast" nodes', "'a", '`a', '!a', '0x10', '?', '? a', '- a', 'a #b', 'a:', 'a: b', '#', '<<', 'NULL', '1e3',
     ' a ', '\n', 'a\n\n', '  a\nb', 'a\r\nb', '\ta\nb', 'a\n  \n', 'a\n \nb', '\u0001', '\u0085', '\u2028', '\ufeffa',

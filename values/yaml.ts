@@ -1,4 +1,4 @@
-/** Reads YAML as subscriptions write it, and writes the one fixed text form of the core's configuration. */
+/** Parses YAML as found in subscriptions, and writes the canonical format of the core's configuration. */
 import {
   CORE_SCHEMA,
   defineMappingTag,
@@ -10,8 +10,8 @@ import {
 } from 'js-yaml';
 
 /**
- * A plain scalar is a number only if that number is written with the same characters: passwords such as 0123 or 1e3
- * stay texts, and long numbers keep their digits.
+ * A plain scalar is a number only if it round-trips to the same characters, so passwords such as 0123 or 1e3
+ * stay strings. Large integers become `bigint`.
  */
 function exactNumber(source: string): number | bigint | typeof NOT_RESOLVED {
   const value = Number(source);
@@ -33,7 +33,7 @@ const floatTag = defineScalarTag('tag:yaml.org,2002:float', {
   identify: never,
 });
 
-/** Tags that nobody defines are ignored; what stands behind them is read as it is. */
+/** Unknown tags are ignored, and the tagged value is read unchanged. */
 const unknownTags = ['!', 'tag:'].flatMap((prefix) => [
   defineScalarTag(prefix, { matchByTagPrefix: true, resolve: (source) => source, identify: never }),
   defineSequenceTag<unknown[]>(prefix, {
@@ -62,12 +62,12 @@ const maxTotalMergeKeys = 500_000;
 const maxDepth = 100;
 /** What aliases may add to a document, roughly in bytes: enough for 200 groups that share a list of 5000 names. */
 const maxExpansion = 50_000_000;
-/** What a value counts besides its characters. */
+/** The overhead counted for each value, in addition to its characters. */
 const valueSize = 16;
 
 /**
- * Reads the first document; an empty text gives null, and of two equal keys the last one counts. Throws when aliases or
- * merges make it far larger than its source.
+ * Parses the first document. An empty string gives null, and the last of duplicate keys wins. Throws if
+ * aliases or merges make the result far larger than its source.
  */
 export function readYaml(source: string): unknown {
   const document = loadAll(source, { schema, json: true, maxTotalMergeKeys, maxDepth })[0] ?? null;
@@ -75,7 +75,7 @@ export function readYaml(source: string): unknown {
   return document;
 }
 
-/** Aliases share one object, so a document is small until somebody copies it or writes it out. */
+/** Aliases share one object, so a document stays small only until it is copied or serialized. */
 function checkExpandedSize(document: unknown, maxSize: number): void {
   let size = 0;
   const visit = (value: unknown, depth: number): void => {
@@ -92,8 +92,8 @@ function checkExpandedSize(document: unknown, maxSize: number): void {
 }
 
 /**
- * Block style with two blanks of indentation, texts always in quotes, a line feed at the end. Takes plain data only:
- * a profile may hold any key, also one that would make a map look like a record.
+ * Writes block style with two-space indentation, quoted strings and a final newline. Accepts plain data only:
+ * a profile may contain any key, including one that would make a map look like a record.
  */
 export function writeYaml(value: unknown): string {
   const writer = new Writer();
@@ -104,10 +104,10 @@ export function writeYaml(value: unknown): string {
 
 class Writer {
   text = '';
-  /** The same few keys stand in thousands of maps. */
+  /** Cache of formatted keys: the same few occur in thousands of maps. */
   readonly #keys = new Map<string, string>();
 
-  /** `start` stands before the first part: the indentation, or the hyphens of the lists that begin on this line. */
+  /** `start` precedes the first entry: the indentation, or the hyphens of lists that begin on this line. */
   writeParts(parts: object, start: string, indent: string): void {
     if (Array.isArray(parts)) this.#writeList(parts, start, indent);
     else this.#writeMap(parts as Record<string, unknown>, start, indent);
@@ -162,12 +162,12 @@ function oneValue(value: unknown, indent: string): string {
   return `${value as number | bigint | boolean}\n`;
 }
 
-/** What YAML refuses, or reads as a line break. The halves of a character count only where they stand alone. */
+/** Characters that YAML forbids or reads as a line break. Surrogates match only when unpaired. */
 const unprintable = /[\p{Cc}\p{Cs}\u2028\u2029\ufeff\ufffe\uffff]/u;
-/** Nearly all texts have none of these, and one look at them is enough. */
+/** Fast path: almost no string contains any of these. */
 const needsCare = new RegExp(`["\\\\]|${unprintable.source}`, 'u');
 
-/** Whether a text of several lines comes back unchanged from a literal block. */
+/** Whether a multi-line string round-trips through a literal block. */
 const isLiteral = (text: string) =>
   text.includes('\n') &&
   !/^[ \t\n]|\n\n$|\n[ \t]+\n?$/.test(text) &&
@@ -179,14 +179,14 @@ function literal(text: string, indent: string): string {
   return `${hasEnd ? '|' : '|-'}\n${lines.join('\n')}\n`;
 }
 
-/** The escapes of JSON are those of YAML too, but it leaves some characters as they are. */
+/** JSON escapes are valid in YAML, but JSON leaves some unprintable characters unescaped. */
 const quoted = (text: string) =>
   JSON.stringify(text).replace(
     new RegExp(unprintable, 'gu'),
     (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
   );
 
-/** Keys that other readers would take for something else, or not read at all. */
+/** Keys that other parsers would misread or reject unless quoted. */
 const unsafeKeys = [
   /^(|true|false|yes|no|on|off|y|n|null|~|\?|:|-|=|<<)$/i,
   /^[-+]?\.?\d|^[-+]?\.(inf|nan)$/i,
@@ -197,5 +197,5 @@ const unsafeKeys = [
 
 const keyText = (key: string) => (unsafeKeys.some((form) => form.test(key)) ? quoted(key) : key);
 
-/** Readers look only 1024 characters far for the colon; a longer key needs a question mark before it. */
+/** Parsers look ahead only 1024 characters for the colon, so a longer key needs the explicit "? " form. */
 const longestKey = 1000;

@@ -1,4 +1,4 @@
-/** The actions that the app sends, each with the form in which it expects the answer. */
+/** The actions that the app sends, each with the response format that the app expects. */
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
@@ -14,10 +14,10 @@ const GeoUpdate = record('GeoUpdate', { geoType: text, geoName: text }, kebab);
 const SideLoad = record('SideLoad', { providerName: text, data: text });
 
 type Work = (data: unknown) => unknown;
-type Answer = { data: unknown; code?: number };
-type Action = (data: unknown) => Promise<Answer>;
+type ActionResult = { data: unknown; code?: number };
+type Action = (data: unknown) => Promise<ActionResult>;
 
-/** An empty text for success, else the message for the user. */
+/** Responds with an empty string on success, else with the error message for the user. */
 const message =
   (work: Work): Action =>
   async (data) => {
@@ -29,7 +29,7 @@ const message =
     }
   };
 
-/** Whether it worked. */
+/** Responds with whether the work succeeded. */
 const flag =
   (work: Work): Action =>
   async (data) => {
@@ -40,19 +40,19 @@ const flag =
     }
   };
 
-/** JSON inside of a text. An error text would break its readers, so a failure is no answer. */
+/** Responds with a JSON string, or with null on failure, since an error message would not parse. */
 const jsonText =
   (work: Work): Action =>
   async (data) => {
     try {
-      const answer = await work(data);
-      return { data: typeof answer === 'string' ? answer : writeJson(answer) };
+      const result = await work(data);
+      return { data: typeof result === 'string' ? result : writeJson(result) };
     } catch {
       return { data: null };
     }
   };
 
-/** The answer as it is; nothing after a failure. */
+/** Responds with the result unchanged, or with null on failure. */
 const plain =
   (work: Work): Action =>
   async (data) => {
@@ -63,7 +63,7 @@ const plain =
     }
   };
 
-/** The one answer whose code is looked at. */
+/** Reports failure with code -1. The app checks the code of only this kind of response. */
 const coded =
   (work: Work): Action =>
   async (data) => {
@@ -76,7 +76,7 @@ const coded =
 
 const parsed = (data: unknown) => parseJson(text.read(data));
 
-/** `setLog` also tells the host, which repeats it to a core that is started again. */
+/** `setLog` also notifies the host, which restores the setting when the core restarts. */
 export function coreActions(
   core: Core,
   setLog: (isWanted: boolean) => void,

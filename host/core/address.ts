@@ -1,11 +1,11 @@
-/** Internet addresses as numbers, and tables of address ranges. */
+/** IP addresses as bytes, and lookup tables of CIDR ranges. */
 import { isIP, isIPv4 } from 'node:net';
 
 /** 4 or 16 bytes. */
 export function addressBytes(address: string): Uint8Array {
   if (isIPv4(address)) return Uint8Array.from(address.split('.'), Number);
   const [plain = ''] = address.split('%');
-  // The parser of web addresses writes every IPv6 address in groups of hexadecimal digits.
+  // The URL parser normalizes any IPv6 address to hexadecimal groups.
   const [head = '', tail] = new URL(`http://[${plain}]`).hostname.slice(1, -1).split('::');
   const groups = (text = '') => (text ? text.split(':') : []);
   const [before, after] = [groups(head), groups(tail)];
@@ -15,19 +15,19 @@ export function addressBytes(address: string): Uint8Array {
 
 const mapped = '0'.repeat(80) + '1'.repeat(16);
 
-/** The address as zeros and ones, behind a letter for its family. */
+/** The address as a bit string, prefixed with its family ("4" or "6"). */
 function bits(address: string): string {
   const all = Array.from(addressBytes(address), (byte) => byte.toString(2).padStart(8, '0')).join('');
   if (all.length === 32) return `4${all}`;
   return all.startsWith(mapped) ? `4${all.slice(96)}` : `6${all}`;
 }
 
-/** Finds what is stored for the ranges that an address lies in; takes equally long for any number of ranges. */
+/** Finds the values of all ranges that contain an address. Lookup time does not grow with their number. */
 export class RangeTable<T> {
   readonly #byPrefix = new Map<string, T[]>();
   readonly #lengths = new Set<number>();
 
-  /** Throws for a text that is no range. */
+  /** Throws if `range` is not an IP address or CIDR range. */
   add(range: string, value: T): void {
     const [address = '', length] = range.split('/');
     if (!isIP(address) || (length !== undefined && !/^\d{1,3}$/.test(length)))
@@ -56,10 +56,10 @@ function ranges(...all: string[]): (address: string) => boolean {
   return (address) => table.find(address).length > 0;
 }
 
-/** Addresses that mean this computer. */
+/** Whether an address is loopback or unspecified. */
 export const isOwnComputer = ranges('127.0.0.0/8', '0.0.0.0/8', '::1', '::');
 
-/** Addresses that no other network can reach. */
+/** Whether an address is not publicly routable. */
 export const isPrivate = ranges(
   '0.0.0.0/8',
   '10.0.0.0/8',

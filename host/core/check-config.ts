@@ -1,4 +1,4 @@
-/** Whether everything that a configuration names is there. */
+/** Checks the references between the parts of a configuration. */
 import { pattern, type Config, type GroupEntry } from './config.ts';
 import type { Rule } from './rules/rule-line.ts';
 
@@ -6,7 +6,7 @@ import type { Rule } from './rules/rule-line.ts';
 export const builtIn = ['DIRECT', 'REJECT', 'PASS', 'COMPATIBLE'] as const;
 export const globalGroup = 'GLOBAL';
 
-/** Throws the first fault of proxies and groups. */
+/** Throws on the first duplicate name, unknown reference, invalid filter or cycle. */
 export function checkNames({ proxies, groups, proxyProviders }: Config): void {
   const names = new Set<string>(builtIn);
   for (const { name } of [...proxies, ...groups]) {
@@ -23,13 +23,13 @@ export function checkNames({ proxies, groups, proxyProviders }: Config): void {
       if (!proxyProviders.has(provider)) throw new Error(`${place}: provider "${provider}" not found`);
     for (const filter of [group.filter, group.excludeFilter]) pattern(filter);
   }
-  checkCircles(groups);
+  checkCycles(groups);
 }
 
-/** A group that contains itself would never come to a proxy. */
-function checkCircles(groups: readonly GroupEntry[]): void {
+/** A group that contains itself would never resolve to a proxy. */
+function checkCycles(groups: readonly GroupEntry[]): void {
   const membersOf = new Map<string, readonly string[]>([
-    // It holds all groups, unless the configuration declares it.
+    // GLOBAL contains all groups, unless the configuration declares it.
     [globalGroup, groups.map(({ name }) => name)],
     ...groups.map(({ name, proxies }) => [name, proxies] as const),
   ]);
@@ -44,7 +44,7 @@ function checkCircles(groups: readonly GroupEntry[]): void {
   for (const { name } of groups) visit(name, []);
 }
 
-/** What a rule names and the configuration lacks; null when all is there. */
+/** Returns a function that describes a rule's dangling reference, or returns null if there is none. */
 export function missingIn(config: Config): (rule: Rule) => string | null {
   const targets = new Set([
     ...builtIn,
@@ -53,7 +53,7 @@ export function missingIn(config: Config): (rule: Rule) => string | null {
     ...config.groups.map(({ name }) => name),
   ]);
   return ({ type, payload, target }) => {
-    // The target of these is another list of rules.
+    // The target of a SUB-RULE is another list of rules.
     if (type !== 'SUB-RULE' && !targets.has(target)) return `"${target}" not found`;
     if (type === 'RULE-SET' && !config.ruleProviders.has(payload))
       return `rule provider "${payload}" not found`;

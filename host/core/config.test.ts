@@ -24,19 +24,19 @@ test.each([
   ['rules: ["MATCH,Nope"]', '"Nope" not found'],
   ['rules: ["RULE-SET,set,DIRECT"]', 'rule provider "set" not found'],
   ['rules: [MATCH]', 'rule "MATCH": the target is missing'],
-])('%s is refused', (source, message) => {
+])('%s is rejected', (source, message) => {
   const check = () => {
     const config = readConfig(readDocument(source));
     checkNames(config);
     for (const line of config.rules) {
-      const fault = missingIn(config)(readRule(line));
-      if (fault) throw new Error(fault);
+      const problem = missingIn(config)(readRule(line));
+      if (problem) throw new Error(problem);
     }
   };
   expect(check).toThrow(message);
 });
 
-test('keys that are null count as absent, unknown ones and merged ones are no fault', () => {
+test('null keys count as absent; unknown keys and merge keys are accepted', () => {
   const { groups, proxies } = readConfig(
     readDocument(`
 base: &base { type: odd, port: 1 }

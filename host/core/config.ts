@@ -1,4 +1,4 @@
-/** The core's configuration document: read into records, every unset key as its default. */
+/** Parses the core's configuration document into records, with defaults for unset keys. */
 import { readYaml } from '../../values/yaml.ts';
 import {
   bool,
@@ -15,7 +15,7 @@ import {
 } from '../../values/record.ts';
 import { LogLevel } from './log.ts';
 
-/** What can be changed while the core runs. Profiles hold anything here; the app overwrites it. */
+/** Settings that can change at run time. Parsed leniently, since the app overwrites a profile's values. */
 export const Settings = record(
   'RunningSettings',
   {
@@ -55,7 +55,7 @@ export const GroupEntry = record(
     excludeFilter: text.or(''),
     excludeType: text.or(''),
     url: text.or(''),
-    /** Seconds between the core's own tests. */
+    /** Interval of the automatic delay tests, in seconds. */
     interval: int.lenient(300),
     hidden: bool.or(false),
     icon: text.or(''),
@@ -64,12 +64,12 @@ export const GroupEntry = record(
 );
 export type GroupEntry = Of<typeof GroupEntry>;
 
-/** A filter as profiles write it: "(?i)" at its start means that capitals do not matter. */
+/** Compiles a profile's filter. A leading "(?i)" makes it case-insensitive. */
 export function pattern(filter: string): RegExp {
   const source = filter.replace(/^\(\?i\)/, '');
   const flags = source === filter ? '' : 'i';
   try {
-    // Needed for flags and other signs outside the basic plane, but strict about needless backslashes.
+    // Unicode mode is needed for flag emoji and other astral characters, but rejects unnecessary escapes.
     return new RegExp(source, `${flags}u`);
   } catch {
     return new RegExp(source, flags);
@@ -90,7 +90,7 @@ export type ProviderEntry = Of<typeof ProviderEntry>;
 export interface ProxyEntry {
   name: string;
   type: string;
-  /** As it stands in the document; each type has its own keys. */
+  /** The raw entry from the document; each type has its own keys. */
   options: Readonly<Record<string, unknown>>;
 }
 
@@ -105,13 +105,13 @@ export interface Config {
 
 export type Document = Readonly<Record<string, unknown>>;
 
-/** Reads YAML whose top is a map. */
+/** Parses YAML whose root must be a map. */
 export function readDocument(source: string): Document {
   let document: unknown;
   try {
     document = readYaml(source);
   } catch (error) {
-    // The lines after the first one draw the place.
+    // The remaining lines of the message are a source excerpt.
     throw new Error(`not readable: ${(error as Error).message.split('\n')[0]}`);
   }
   if (document === null) throw new Error('the configuration is empty');
@@ -170,7 +170,7 @@ function placeOf(what: string, entry: unknown, index: number): string {
   return typeof name === 'string' ? `${what} "${name}"` : `${what} ${index + 1}`;
 }
 
-/** Names the place in the message of an error. */
+/** Prefixes any error from `read` with its location in the document. */
 function readPart<T>(place: string, read: () => T): T {
   try {
     return read();

@@ -1,15 +1,15 @@
-/** Measures how long a proxy takes to bring a web server's answer. */
+/** Measures the time to an HTTP response through a proxy. */
 import type { Socket } from 'node:net';
 import { secure } from './connections/outbound.ts';
 import type { Endpoint } from './connections/request.ts';
 
-/** Answers milliseconds, at least 1; -1 when no answer came in time. */
+/** Returns the delay in milliseconds (at least 1), or -1 on failure or timeout. */
 export async function measureDelay(
   address: string,
   connect: (target: Endpoint) => Promise<Socket>,
   { timeout, isUnified }: { timeout: number; isUnified: boolean },
 ): Promise<number> {
-  let late: NodeJS.Timeout | undefined;
+  let timer: NodeJS.Timeout | undefined;
   let opening: Promise<Socket> | undefined;
   try {
     const url = new URL(address);
@@ -17,18 +17,18 @@ export async function measureDelay(
     const host = url.hostname.replace(/^\[|\]$/g, '');
     const begin = performance.now();
     opening = connect({ host, port: Number(url.port) || (isSecure ? 443 : 80) });
-    const inTime = new Promise<never>((_, reject) => (late = setTimeout(reject, timeout)));
+    const inTime = new Promise<never>((_, reject) => (timer = setTimeout(reject, timeout)));
     const measured = async (raw: Promise<Socket>) => {
       const socket = isSecure ? await secure(await raw, host) : await raw;
-      await ask(socket, url);
+      await sendHead(socket, url);
       const whole = performance.now() - begin;
-      return isUnified ? await again(socket, url, whole) : whole;
+      return isUnified ? await measureSecondRequest(socket, url, whole) : whole;
     };
     return Math.max(1, Math.round(await Promise.race([inTime, measured(opening)])));
   } catch {
     return -1;
   } finally {
-    clearTimeout(late);
+    clearTimeout(timer);
     void opening?.then(
       (socket) => socket.destroy(),
       () => {},
@@ -36,25 +36,25 @@ export async function measureDelay(
   }
 }
 
-/** The second answer on a connection takes equally long for every kind of proxy. */
-async function again(socket: Socket, url: URL, whole: number): Promise<number> {
+/** Times a second request on the same connection, which excludes the proxy's handshake cost. */
+async function measureSecondRequest(socket: Socket, url: URL, whole: number): Promise<number> {
   const begin = performance.now();
   try {
-    await ask(socket, url);
+    await sendHead(socket, url);
     return performance.now() - begin;
   } catch {
     return whole;
   }
 }
 
-function ask(socket: Socket, { host, pathname, search }: URL): Promise<void> {
+function sendHead(socket: Socket, { host, pathname, search }: URL): Promise<void> {
   return new Promise((resolve, reject) => {
-    let answer = '';
+    let response = '';
     const read = (data: Buffer) => {
-      answer += data.toString('latin1');
-      if (!answer.includes('\r\n\r\n') && answer.length < 65_536) return;
+      response += data.toString('latin1');
+      if (!response.includes('\r\n\r\n') && response.length < 65_536) return;
       socket.off('data', read);
-      if (answer.startsWith('HTTP/')) resolve();
+      if (response.startsWith('HTTP/')) resolve();
       else reject(new Error('Not a web server'));
     };
     socket.on('data', read);

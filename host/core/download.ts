@@ -4,8 +4,8 @@ import { fetchAnswer } from '../http/fetch-answer.ts';
 import type { Place } from './thread-messages.ts';
 
 const limits = HttpLimits({ connect: 20_000, silence: 30_000 });
-/** Far more than any geo data; an endless answer would otherwise fill the memory. */
-const mostBytes = 256 * 1024 * 1024;
+/** Far larger than any geo data; keeps an endless response from exhausting memory. */
+const maxBytes = 256 * 1024 * 1024;
 
 export interface Download {
   content: Buffer;
@@ -18,18 +18,18 @@ export async function download(url: string, userAgent: string, place: Place): Pr
   try {
     const { head, body } = await fetchAnswer(request, { ...place, signal: stop.signal });
     if (head.status >= 300) throw new Error(`${serverOf(head)} answered with status ${head.status}`);
-    const pieces: Uint8Array[] = [];
+    const chunks: Uint8Array[] = [];
     let size = 0;
-    for await (const piece of body) {
-      size += piece.length;
-      if (size > mostBytes) throw new Error(`${serverOf(head)} sends too much`);
-      pieces.push(piece);
+    for await (const chunk of body) {
+      size += chunk.length;
+      if (size > maxBytes) throw new Error(`${serverOf(head)} sends too much`);
+      chunks.push(chunk);
     }
-    return { content: Buffer.concat(pieces), headers: new Map(head.headers) };
+    return { content: Buffer.concat(chunks), headers: new Map(head.headers) };
   } finally {
     stop.abort();
   }
 }
 
-/** The rest of an address may hold a secret. */
+/** Only the host name, since the rest of the URL may contain a secret. */
 const serverOf = ({ url }: HttpHead) => new URL(url).hostname;

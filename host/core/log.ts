@@ -1,4 +1,4 @@
-/** The core's log lines: to the terminal, and to the app when it listens. */
+/** The core's log, written to the terminal and, if it has subscribed, to the app. */
 import { choice, type Of } from '../../values/record.ts';
 
 export const LogLevel = choice('CoreLogLevel', ['debug', 'info', 'warning', 'error', 'silent']);
@@ -6,7 +6,7 @@ export type LogLevel = Of<typeof LogLevel>;
 
 export class Log {
   level: LogLevel = 'info';
-  /** Whether the app wants the lines. Errors reach it anyway, because it shows them to the user. */
+  /** Whether the app has subscribed. Errors are always sent, because the app shows them to the user. */
   isWanted = false;
   readonly #send: (line: { LogLevel: LogLevel; Payload: string }) => void;
 
@@ -16,7 +16,7 @@ export class Log {
 
   write(level: LogLevel, text: string): void {
     const isAskedFor = isAtLeast(level, this.level);
-    // Only the terminal tells why a connection was refused.
+    // Print warnings even below the log level: only the terminal shows why a connection was rejected.
     if (isAskedFor || (isAtLeast(level, 'warning') && this.level !== 'silent'))
       console.log(`core ${level}: ${text}`);
     if ((isAskedFor && this.isWanted) || level === 'error') this.#send({ LogLevel: level, Payload: text });

@@ -1,4 +1,4 @@
-/** Lists of proxies and rules that a configuration takes from elsewhere. */
+/** Proxy and rule providers: lists that a configuration loads from a URL, a file or inline. */
 import { readFile, stat } from 'node:fs/promises';
 import { list, text } from '../../values/record.ts';
 import { orNothing, replaceFile } from '../disk.ts';
@@ -18,10 +18,10 @@ interface Provider {
   kind: 'Proxy' | 'Rule';
   name: string;
   entry: ProviderEntry;
-  /** Nothing until it has been loaded. */
+  /** Null until loaded. */
   content: Content | null;
   updatedAt: string;
-  /** What the server says of the subscription. */
+  /** Usage and expiry from the subscription-userinfo header. */
   account: Account | null;
 }
 
@@ -42,7 +42,7 @@ export class Providers {
   readonly #all: readonly Provider[];
   readonly #around: Surroundings;
 
-  /** Takes over from those before what only their servers can tell. */
+  /** Keeps the account data of the previous providers, since only a download can supply it. */
   constructor(config: Config, around: Surroundings, before: Providers | null) {
     this.#around = around;
     const make = (kind: Provider['kind']) => (entry: ProviderEntry, name: string) => {
@@ -54,7 +54,7 @@ export class Providers {
     this.#all = [...from(config.proxyProviders, 'Proxy'), ...from(config.ruleProviders, 'Rule')];
   }
 
-  /** Reads what lies on the disk. Answers the names of those that must be downloaded first. */
+  /** Loads the providers from disk. Returns the names of those that must be downloaded first. */
   async open(): Promise<string[]> {
     const missing: string[] = [];
     for (const provider of this.#all) {

@@ -3,7 +3,7 @@ import { builtIn, globalGroup } from './check-config.ts';
 import { GroupEntry, pattern, type Config, type ProxyEntry } from './config.ts';
 import { withTimeLimit } from './time-limit.ts';
 
-/** The last delay of each proxy for each test address, in milliseconds; -1 after a failure. */
+/** The last delay of each proxy for each test URL, in milliseconds; -1 after a failure. */
 export class Delays {
   readonly #byUrl = new Map<string, Map<string, number>>();
 
@@ -19,18 +19,18 @@ export class Delays {
 }
 
 export interface Way {
-  /** From the name asked for to the proxy. */
+  /** The names from the requested group down to the proxy. */
   chain: string[];
   proxy: ProxyEntry;
 }
 
 const builtInProxies = builtIn.map((name): ProxyEntry => {
-  // The last two only exist to be named; nothing goes through them.
+  // PASS and COMPATIBLE exist only so that they can be referenced; they carry no traffic.
   const type = name === 'DIRECT' ? 'direct' : 'reject';
   return { name, type, options: {} };
 });
 
-/** Milliseconds for the filters of all groups. 200 of them over 5000 proxies need about a tenth of it. */
+/** Timeout for all group filters, in milliseconds. 200 filters over 5000 proxies take about a tenth of it. */
 const filterTimeLimit = 3000;
 
 export class Proxies {
@@ -40,7 +40,7 @@ export class Proxies {
   readonly #delays: Delays;
   /** Members that the user has chosen, by group. */
   readonly #pins: Map<string, string>;
-  /** The test address of groups that have none. */
+  /** The default test URL for groups without their own. */
   readonly #testUrl: string;
   readonly #proxies = new Map<string, ProxyEntry>();
   #members = new Map<string, readonly string[]>();
@@ -53,7 +53,7 @@ export class Proxies {
     testUrl: string,
   ) {
     this.#config = config;
-    // A member with the name of a group could lead from group to group for ever.
+    // Drop provided proxies that are named like a group, since they could form a cycle.
     const groupNames = new Set([globalGroup, ...config.groups.map(({ name }) => name)]);
     this.#provided = (provider) => provided(provider).filter(({ name }) => !groupNames.has(name));
     this.#delays = delays;
@@ -62,7 +62,7 @@ export class Proxies {
     this.refresh();
   }
 
-  /** Works out all members anew; for when a provider has new content. Nothing changes when it throws. */
+  /** Recomputes all members, e.g. after a provider has loaded. Changes nothing if it throws. */
   refresh(): void {
     const { proxies, proxyProviders, groups } = this.#config;
     this.#members = this.#membersOfAll(groups);
@@ -79,7 +79,7 @@ export class Proxies {
     if (!this.#members.has(globalGroup)) this.#members.set(globalGroup, everything);
   }
 
-  /** Follows the choices of the groups from a name to a proxy. */
+  /** Resolves a name to a proxy by following each group's selection. */
   follow(name: string, host = ''): Way {
     const chain = [name];
     for (;;) {
@@ -95,7 +95,7 @@ export class Proxies {
     return this.groups.has(name) || this.#proxies.has(name);
   }
 
-  /** Chooses a member for the user; an empty name gives the choice back to the group. */
+  /** Pins the user's selection; an empty name restores automatic selection. */
   pin(groupName: string, member: string): void {
     const group = this.groups.get(groupName);
     if (!group) throw new Error(`proxy group "${groupName}" not found`);
@@ -109,12 +109,12 @@ export class Proxies {
     return url || this.#testUrl;
   }
 
-  /** The proxies that the members of a group lead to. */
+  /** The proxies that the members of a group resolve to. */
   endsOf(group: GroupEntry): string[] {
     return [...new Set(this.#members.get(group.name)!.map((member) => this.follow(member).proxy.name))];
   }
 
-  /** Everything in the form in which the app reads it. */
+  /** All proxies and groups, in the format that the app reads. */
   list() {
     const proxies = new Map<string, object>();
     for (const { name, type } of this.#proxies.values()) proxies.set(name, { name, type: capitalised(type) });

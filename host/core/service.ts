@@ -1,4 +1,6 @@
-/** The channel of the phone's VPN service. It runs the core in a thread, and keeps what must outlive that. */
+/**
+ * The channel of the device's VPN service. Runs the core in a thread and keeps the state that outlives it.
+ */
 import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { BridgeError } from '../../bridge/contract.ts';
@@ -14,7 +16,7 @@ export interface CoreService {
 }
 
 export function startCoreService(phone: Phone): CoreService {
-  const tell = (method: string, argument: string) =>
+  const notify = (method: string, argument: string) =>
     phone.send('channel.event', { channel, method, argument });
   let thread: CoreThread | null = null;
   let isLogWanted = false;
@@ -26,14 +28,14 @@ export function startCoreService(phone: Phone): CoreService {
     const place = { home: phone.home, ownAddress: phone.address() };
     const started = new CoreThread({ phoneFolder: phone.folder, place, isLogWanted });
     started.onMessage = (message) => {
-      if ('event' in message) tell('event', message.event);
+      if ('event' in message) notify('event', message.event);
       if ('isLogWanted' in message) isLogWanted = message.isLogWanted;
     };
     started.crashed = (reason) => {
       if (thread !== started) return;
       thread = null;
       console.error(`The core has crashed: ${reason}`);
-      tell('crash', reason);
+      notify('crash', reason);
     };
     return started;
   }
@@ -49,7 +51,7 @@ export function startCoreService(phone: Phone): CoreService {
     syncState(argument) {
       const state = JSON.parse(argument) as { currentProfileName?: string };
       profile = state.currentProfileName ?? '';
-      // Any other text would be shown as an error.
+      // Any other string would be shown as an error.
       return '';
     },
     start() {
@@ -80,7 +82,7 @@ export function startCoreService(phone: Phone): CoreService {
   };
 }
 
-/** A request that the core cannot read would end it. */
+/** Validates on the host side, because a malformed request would crash the core. */
 function checkedAction(source: string): CoreAction {
   try {
     return CoreAction.read(parseJson(source));
@@ -92,7 +94,7 @@ function checkedAction(source: string): CoreAction {
 class CoreThread {
   onMessage: (message: FromThread) => void = () => {};
   crashed: (reason: string) => void = () => {};
-  /** Resolves with an empty text once the core answers, else with the reason why it never will. */
+  /** Resolves with an empty string once the core is ready, or with the reason why it failed to start. */
   readonly ready: Promise<string>;
   readonly #worker: Worker;
   readonly #waiting = new Map<number, (answer: string | null) => void>();
@@ -116,7 +118,7 @@ class CoreThread {
     });
   }
 
-  /** Answers nothing when the core ends before it has answered. */
+  /** Resolves with null if the core exits before it responds. */
   ask(action: CoreAction): Promise<string | null> {
     return new Promise((resolve) => {
       this.#waiting.set(++this.#lastId, resolve);

@@ -1,4 +1,4 @@
-/** Delay tests: those that the app asks for, and the regular ones by which groups choose. */
+/** Delay tests: those that the app requests, and the periodic ones of automatic groups. */
 import type { Socket } from 'node:net';
 import type { GroupEntry } from './config.ts';
 import { measureDelay } from './delay-test.ts';
@@ -18,9 +18,9 @@ interface Surroundings {
   report: (delay: Delay) => void;
 }
 
-const atOnce = 10;
+const concurrency = 10;
 const ownTimeout = 5000;
-const leastInterval = 30;
+const minInterval = 30;
 
 export class Tester {
   readonly #around: Surroundings;
@@ -43,7 +43,7 @@ export class Tester {
     return delay;
   }
 
-  /** Tests the members of groups that choose by delay, now and again and again. */
+  /** Tests the members of url-test and fallback groups, immediately and then periodically. */
   start(proxies: Proxies): void {
     if (proxies === this.#tested) return;
     this.stop();
@@ -52,13 +52,13 @@ export class Tester {
     for (const group of proxies.groups.values()) {
       if (group.type !== 'url-test' && group.type !== 'fallback') continue;
       const test = () => void this.#testAll(proxies, group, signal);
-      const timer = setInterval(test, Math.max(leastInterval, group.interval) * 1000);
+      const timer = setInterval(test, Math.max(minInterval, group.interval) * 1000);
       signal.addEventListener('abort', () => clearInterval(timer));
       test();
     }
   }
 
-  /** For when a provider has brought new members, which would otherwise wait for the next round. */
+  /** Restarts the tests after a provider has loaded, so that new members need not wait for the next round. */
   testAgain(proxies: Proxies): void {
     if (proxies !== this.#tested) return;
     this.stop();
@@ -76,6 +76,6 @@ export class Tester {
       for (let name = waiting.shift(); name && !signal.aborted; name = waiting.shift())
         await this.test(proxies, name, proxies.testUrlOf(group), ownTimeout);
     };
-    await Promise.all(Array.from({ length: atOnce }, work));
+    await Promise.all(Array.from({ length: concurrency }, work));
   }
 }

@@ -1,4 +1,4 @@
-/** What host and core say to each other across the thread's border. */
+/** Messages between the host and the core's thread. */
 import { json, record, text, type Of } from '../../values/record.ts';
 
 export interface Place {
@@ -9,13 +9,13 @@ export interface Place {
 }
 
 export interface StartData {
-  /** Holds `phone.json`. */
+  /** The data folder, which contains `phone.json`. */
   phoneFolder: string;
   place: Place;
   isLogWanted: boolean;
 }
 
-/** A request of the app. */
+/** A request from the app. */
 export const CoreAction = record('CoreAction', { method: text, id: text, data: json.or(null) });
 export type CoreAction = Of<typeof CoreAction>;
 
@@ -26,8 +26,8 @@ export interface ToThread {
 
 export type FromThread =
   | { isReady: true }
-  /** JSON of the answer. */
+  /** The response, as JSON. */
   | { id: number; answer: string }
-  /** JSON of something that the core tells by itself. */
+  /** An event from the core, as JSON. */
   | { event: string }
   | { isLogWanted: boolean };

@@ -1,4 +1,4 @@
-/** Where the core runs: reads the actions that the host hands over, and answers them in any order. */
+/** Entry point of the core's thread: runs the host's actions concurrently and responds in any order. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parentPort, workerData } from 'node:worker_threads';
@@ -11,12 +11,12 @@ const host = parentPort!;
 const { phoneFolder, place, isLogWanted } = workerData as StartData;
 const send = (message: FromThread) => host.postMessage(message);
 
-const tell: Report = (type, data) =>
+const emit: Report = (type, data) =>
   send({ event: writeJson({ method: 'message', id: '', code: 0, data: { type, data } }) });
-const core = new Core(place, tell, programOf);
+const core = new Core(place, emit, programOf);
 core.log.isWanted = isLogWanted;
 
-/** No program of this computer belongs to a package of the phone, so callers say by their name which one they are. */
+/** Local processes belong to no device package, so a client names its package as the proxy user name. */
 async function programOf(user: string): Promise<string> {
   try {
     const phone = JSON.parse(await readFile(join(phoneFolder, 'phone.json'), 'utf8')) as {
@@ -33,7 +33,7 @@ const actions = coreActions(core, (isWanted) => {
   send({ isLogWanted: isWanted });
 });
 
-async function answer({ id, action }: ToThread): Promise<void> {
+async function respond({ id, action }: ToThread): Promise<void> {
   send({ id, answer: await run(action) });
 }
 
@@ -44,10 +44,10 @@ async function run(request: CoreAction): Promise<string> {
   try {
     return writeJson({ method, data, id, code });
   } catch {
-    // YAML can say what JSON cannot, such as a list that holds itself.
+    // YAML can express what JSON cannot, such as a list that contains itself.
     return writeJson({ method, data: 'this configuration cannot be handed over', id, code: -1 });
   }
 }
 
-host.on('message', (message: ToThread) => void answer(message));
+host.on('message', (message: ToThread) => void respond(message));
 send({ isReady: true });

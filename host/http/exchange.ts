@@ -1,4 +1,4 @@
-/** One HTTP request with its answer, over a connection of its own. */
+/** One HTTP request and its response, over a dedicated connection. */
 import { addAbortSignal, Readable } from 'node:stream';
 import { Agent, ProxyAgent, type Dispatcher } from 'undici';
 import { BridgeError, type HttpRequest } from '../../bridge/contract.ts';
@@ -7,7 +7,7 @@ import type { RequestBody } from './request-body.ts';
 export interface Exchange {
   status: number;
   headers: [name: string, value: string][];
-  /** As it was sent, packed or not. Whoever destroys it closes the connection. */
+  /** The raw body, possibly compressed. Destroying it closes the connection. */
   body: Readable;
 }
 
@@ -21,15 +21,15 @@ export function exchange(
   const agent = connectionFor(request, url);
   let controller: Dispatcher.DispatchController | null = null;
   let timer: NodeJS.Timeout | undefined;
-  /** Begins the next stage of the request and ends the one before. */
-  const allow = (milliseconds: number, code: 'connect-timeout' | 'send-timeout' | 'silence') => {
+  /** Replaces the running timeout with that of the next stage. */
+  const startTimeout = (milliseconds: number, code: 'connect-timeout' | 'send-timeout' | 'silence') => {
     clearTimeout(timer);
     if (milliseconds > 0)
       timer = setTimeout(() => body.destroy(timeoutError(code, url, milliseconds)), milliseconds);
   };
   const body = new Readable({
     read() {
-      allow(limits.silence, 'silence');
+      startTimeout(limits.silence, 'silence');
       controller?.resume();
     },
     destroy(error, done) {
@@ -40,31 +40,31 @@ export function exchange(
   });
   addAbortSignal(signal, body);
 
-  async function* pieces(sent: RequestBody) {
-    for await (const piece of sent.pieces()) {
-      allow(limits.send, 'send-timeout');
-      yield piece;
+  async function* chunks(sent: RequestBody) {
+    for await (const chunk of sent.pieces()) {
+      startTimeout(limits.send, 'send-timeout');
+      yield chunk;
     }
-    allow(limits.silence, 'silence');
+    startTimeout(limits.silence, 'silence');
   }
 
   return new Promise((resolve, reject) => {
     body.on('error', reject);
-    allow(limits.connect, 'connect-timeout');
+    startTimeout(limits.connect, 'connect-timeout');
     agent.dispatch(
       {
         origin: url.origin,
         path: url.pathname + url.search,
         method: request.method as Dispatcher.HttpMethod,
         headers: headersFor(request, url, content),
-        body: content && Readable.from(pieces(content), { objectMode: false }),
+        body: content && Readable.from(chunks(content), { objectMode: false }),
         headersTimeout: 0,
         bodyTimeout: 0,
       },
       {
         onRequestStart(started) {
           controller = started;
-          if (!content) allow(limits.silence, 'silence');
+          if (!content) startTimeout(limits.silence, 'silence');
         },
         onResponseStart(_, status, headers) {
           if (status < 200) return;
@@ -87,7 +87,7 @@ export function exchange(
   });
 }
 
-/** The phone's own address is always reached without a proxy. */
+/** 127.0.0.1 always bypasses the proxy. */
 function connectionFor({ proxy, limits }: HttpRequest, url: URL): Dispatcher {
   const connect = { timeout: limits.connect };
   return proxy && url.hostname !== '127.0.0.1'
@@ -106,7 +106,7 @@ function headersFor(request: HttpRequest, url: URL, content: RequestBody | null)
   }
   headers.delete('content-length');
   if (content) add('content-length', String(content.length));
-  // The client takes a list only for what may stand more than once.
+  // undici accepts an array only for headers that may be repeated.
   return Object.fromEntries(
     Array.from(headers, ([name, values]) => [name, values.length === 1 ? values[0] : values]),
   );

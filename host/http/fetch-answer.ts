@@ -1,4 +1,4 @@
-/** An HTTP request followed through its redirects, with the answer unpacked. */
+/** Sends an HTTP request, follows its redirects and decompresses the response. */
 import { pipeline, type Readable } from 'node:stream';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import { BridgeError, type HttpHead, type HttpRequest } from '../../bridge/contract.ts';
@@ -6,10 +6,10 @@ import type { Exchange } from './exchange.ts';
 import { redirected } from './redirect.ts';
 import { bodyOf } from './request-body.ts';
 
-const mostRedirects = 10;
+const maxRedirects = 10;
 
 export interface Fetching {
-  /** Holds the file that a request sends. */
+  /** The home folder, which a request's `bodyFile` must be in. */
   home: string;
   /** Origin of the host's own server. */
   ownAddress: string;
@@ -21,7 +21,7 @@ export interface FetchedAnswer {
   body: AsyncIterable<Uint8Array>;
 }
 
-/** Error messages name the server only, because the rest of an address may hold a secret. */
+/** Error messages contain only the host name, because the rest of a URL may contain a secret. */
 export async function fetchAnswer(
   first: HttpRequest,
   { home, ownAddress, signal }: Fetching,
@@ -30,24 +30,25 @@ export async function fetchAnswer(
   const { exchange } = await import('./exchange.ts');
   let request = first;
   for (let redirects = 0; ; redirects++) {
-    const url = allowedAddress(request.url, ownAddress);
-    const answer = await exchange(request, url, await bodyOf(request, home), signal).catch(
+    const url = allowedUrl(request.url, ownAddress);
+    const response = await exchange(request, url, await bodyOf(request, home), signal).catch(
       (error: unknown) => {
         throw redirects > 0 ? sentBefore(error) : error;
       },
     );
-    const { status, headers } = answer;
+    const { status, headers } = response;
     const next = request.followRedirects ? redirected(request, status, headers) : null;
-    if (!next) return { head: { status, url: url.href, headers }, body: unpacked(answer, request.method) };
-    answer.body.destroy();
-    if (redirects === mostRedirects)
+    if (!next)
+      return { head: { status, url: url.href, headers }, body: decompressed(response, request.method) };
+    response.body.destroy();
+    if (redirects === maxRedirects)
       throw new BridgeError('failed', `${url.hostname} redirects again and again`);
     request = next;
   }
 }
 
-/** Addresses come from subscriptions and pages of others. They may not reach into this host, which trusts its own page. */
-function allowedAddress(address: string, ownAddress: string): URL {
+/** URLs come from untrusted subscriptions and pages, so they must not reach the host's own server (SSRF). */
+function allowedUrl(address: string, ownAddress: string): URL {
   const url = URL.canParse(address) ? new URL(address) : null;
   if (!url || !/^https?:$/.test(url.protocol))
     throw new BridgeError('bad-argument', 'Only http and https addresses can be fetched');
@@ -55,26 +56,29 @@ function allowedAddress(address: string, ownAddress: string): URL {
   return url;
 }
 
-/** After a redirect the first server has already done its part, whatever becomes of the second. */
+/** After a redirect the request has already reached a server, so it must not be reported as never sent. */
 function sentBefore(error: unknown): unknown {
   return error instanceof BridgeError && /^(unreachable|connect-timeout)$/.test(error.code)
     ? new BridgeError('broken-off', error.message)
     : error;
 }
 
-const unpackers = new Map([
+const decompressors = new Map([
   ['gzip', createGunzip],
   ['x-gzip', createGunzip],
   ['deflate', createInflate],
   ['br', createBrotliDecompress],
 ]);
 
-async function* unpacked({ status, headers, body }: Exchange, method: string): AsyncGenerator<Uint8Array> {
+async function* decompressed(
+  { status, headers, body }: Exchange,
+  method: string,
+): AsyncGenerator<Uint8Array> {
   const header = (name: string) => headers.find(([each]) => each === name)?.[1].toLowerCase() ?? '';
   const isEmpty = method === 'HEAD' || status === 204 || status === 304 || header('content-length') === '0';
-  const unpack = isEmpty ? undefined : unpackers.get(header('content-encoding'));
-  // The error, if there is one, reaches the reader of the last stream.
-  const content: Readable = unpack ? pipeline(body, unpack(), () => {}) : body;
+  const decompress = isEmpty ? undefined : decompressors.get(header('content-encoding'));
+  // Any error is passed on to the reader of the last stream.
+  const content: Readable = decompress ? pipeline(body, decompress(), () => {}) : body;
   try {
     for await (const chunk of content) yield chunk as Uint8Array;
   } catch (error) {

@@ -33,10 +33,10 @@ async function listen(server: TcpServer): Promise<number> {
   await once(server, 'listening');
   return (server.address() as AddressInfo).port;
 }
-const serve = async (answer: RequestListener) => `http://127.0.0.1:${await listen(createServer(answer))}`;
+const serve = async (listener: RequestListener) => `http://127.0.0.1:${await listen(createServer(listener))}`;
 const textOf = (body: ReadableStream<Uint8Array<ArrayBuffer>>) => new Response(body).text();
 
-test('a request arrives as it was given, and so does its answer', async () => {
+test('a request and its response arrive unchanged', async () => {
   const url = await serve((request, response) => {
     const { method, url: path, rawHeaders } = request;
     response.writeHead(418, ['Set-Cookie', 'a=1', 'Set-Cookie', 'b=2']);
@@ -45,20 +45,20 @@ test('a request arrives as it was given, and so does its answer', async () => {
   });
   const headers = [['X-Many', 'one'], ['X-Many', 'two']]; // prettier-ignore
   const body = 'Grüße '.repeat(50_000);
-  const answer = await bridge.fetch(HttpRequest({ method: 'PUT', url: `${url}/a%20b?c=d`, headers, body }));
-  expect(answer).toMatchObject({ status: 418, url: `${url}/a%20b?c=d` });
-  expect(answer.headers.filter(([name]) => name === 'set-cookie').map(([, value]) => value)).toEqual([
+  const response = await bridge.fetch(HttpRequest({ method: 'PUT', url: `${url}/a%20b?c=d`, headers, body }));
+  expect(response).toMatchObject({ status: 418, url: `${url}/a%20b?c=d` });
+  expect(response.headers.filter(([name]) => name === 'set-cookie').map(([, value]) => value)).toEqual([
     'a=1',
     'b=2',
   ]);
-  expect(await textOf(answer.body)).toBe(`${body}["PUT","/a%20b?c=d",true]`);
+  expect(await textOf(response.body)).toBe(`${body}["PUT","/a%20b?c=d",true]`);
 });
 
 test.each([
   ['gzip', gzipSync],
   ['deflate', deflateSync],
   ['br', brotliCompressSync],
-])('an answer packed with %s arrives unpacked', async (encoding, pack) => {
+])('a response compressed with %s is decompressed', async (encoding, pack) => {
   const url = await serve((_, response) => {
     response.setHeader('Content-Encoding', encoding);
     response.end(pack('content'));
@@ -67,7 +67,7 @@ test.each([
   expect(await textOf((await bridge.fetch(HttpRequest({ url, method: 'HEAD' }))).body)).toBe('');
 });
 
-test('a redirect to another origin takes the body along, but not the login', async () => {
+test('a redirect to another origin keeps the body but drops the credentials', async () => {
   const target = await serve((request, response) => {
     const { authorization, cookie, 'x-own': own } = request.headers;
     response.write(JSON.stringify([request.method, authorization, cookie, own]));
@@ -81,9 +81,9 @@ test('a redirect to another origin takes the body along, but not the login', asy
   const headers = [['Authorization', 'secret'], ['Cookie', 'secret'], ['X-Own', 'kept']]; // prettier-ignore
   const send = async (status: number) => {
     const request = HttpRequest({ method: 'POST', url: `${url}/${status}`, headers, body: 'body' });
-    const answer = await bridge.fetch(request);
-    expect(answer.url).toBe(`${target}/gr%C3%B6%C3%9Fe`);
-    return textOf(answer.body);
+    const response = await bridge.fetch(request);
+    expect(response.url).toBe(`${target}/gr%C3%B6%C3%9Fe`);
+    return textOf(response.body);
   };
   expect(await send(307)).toBe('["POST",null,null,"kept"]body');
   expect(await send(301)).toBe('["GET",null,null,"kept"]');
@@ -91,7 +91,7 @@ test('a redirect to another origin takes the body along, but not the login', asy
   expect(unfollowed.status).toBe(307);
 });
 
-test('all but 127.0.0.1 is reached through the proxy', async () => {
+test('every host except 127.0.0.1 is reached through the proxy', async () => {
   const asked: string[] = [];
   const url = new URL(await serve((_, response) => response.end('content')));
   const proxy = createServer().on('connect', (request, socket) => {
@@ -109,7 +109,7 @@ test('all but 127.0.0.1 is reached through the proxy', async () => {
   expect(asked).toEqual(['site.test:80']);
 });
 
-test('the network is read only as fast as the page reads, and leaving closes the connection', async () => {
+test('the network is read only as fast as the page reads, and cancelling closes the connection', async () => {
   let sent = 0;
   let closed = () => {};
   const hasClosed = new Promise<void>((resolve) => (closed = resolve));
@@ -133,11 +133,11 @@ test('the network is read only as fast as the page reads, and leaving closes the
   await hasClosed;
 });
 
-/** Nobody listens there. */
+/** A port that nothing listens on. */
 const unused = 1;
 const within = (stage: 'connect' | 'send' | 'silence') => ({ limits: HttpLimits({ [stage]: 150 }) });
 
-test('each way to fail has its name', async () => {
+test('each kind of failure has its own error code', async () => {
   const silent = await listen(createTcpServer((socket) => socket.resume().on('error', () => {})));
   const deaf = await listen(
     createTcpServer({ pauseOnConnect: true }, (socket) => socket.on('error', () => {})),
@@ -178,7 +178,7 @@ test('each way to fail has its name', async () => {
     ['forbidden', fetchAll(`${host.address}/facts.json`)],
     ['forbidden', fetchAll(`http://127.1:${host.port}/facts.json`)],
   ];
-  const failures = await Promise.allSettled(cases.map(([, answer]) => answer));
+  const failures = await Promise.allSettled(cases.map(([, response]) => response));
   const codes = failures.map((result) =>
     result.status === 'rejected' ? (result.reason as { code: string }).code : result.value,
   );
@@ -188,9 +188,9 @@ test('each way to fail has its name', async () => {
 test('a cancelled request ends at once', async () => {
   const port = await listen(createTcpServer((socket) => socket.resume().on('error', () => {})));
   const stop = new AbortController();
-  const answer = bridge.fetch(HttpRequest({ url: `http://127.0.0.1:${port}` }), stop.signal);
+  const response = bridge.fetch(HttpRequest({ url: `http://127.0.0.1:${port}` }), stop.signal);
   const [socket] = (await once(servers[0]!, 'connection')) as [Socket];
   stop.abort();
-  await expect(answer).rejects.toMatchObject({ code: 'cancelled' });
+  await expect(response).rejects.toMatchObject({ code: 'cancelled' });
   await once(socket, 'close');
 });

@@ -1,4 +1,6 @@
-/** HTTP requests of the app, sent from here because a page may neither choose a proxy nor read other sites' answers. */
+/**
+ * Sends the app's HTTP requests, because a page can neither choose a proxy nor read cross-origin responses.
+ */
 import type { Handlers, Phone } from '../handlers.ts';
 import { fetchAnswer } from './fetch-answer.ts';
 

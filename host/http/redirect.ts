@@ -1,9 +1,9 @@
-/** What a redirect asks for, without handing the caller's secrets to another site. */
+/** Builds the request that follows a redirect, without leaking credentials to another origin. */
 import { HttpRequest } from '../../bridge/contract.ts';
 
 const secretHeaders = new Set(['authorization', 'cookie', 'proxy-authorization', 'host']);
 
-/** The request to send next, or nothing when the answer is no redirect. */
+/** Returns the next request, or null if the response is not a redirect. */
 export function redirected(
   request: HttpRequest,
   status: number,
@@ -12,7 +12,7 @@ export function redirected(
   const location = headers.find(([name]) => name === 'location')?.[1];
   if (location === undefined || ![301, 302, 303, 307, 308].includes(status)) return null;
   const from = new URL(request.url);
-  // Header values arrive as bytes, one to a character.
+  // Header values are decoded as Latin-1; reinterpret the bytes as UTF-8.
   const url = new URL(Buffer.from(location, 'latin1').toString(), from);
   const becomesGet =
     (status === 303 && request.method !== 'HEAD') || (status < 303 && request.method === 'POST');

@@ -1,10 +1,10 @@
-/** What a request sends: bytes from the page, or a file of the home folder that it never has to hold whole. */
+/** A request's body: bytes from the page, or a file streamed from the home folder. */
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import type { HttpRequest } from '../../bridge/contract.ts';
 import { insideHome } from '../inside-home.ts';
 
-const pieceSize = 64 * 1024;
+const chunkSize = 64 * 1024;
 
 export interface RequestBody {
   length: number;
@@ -15,7 +15,7 @@ export async function bodyOf({ body, bodyFile }: HttpRequest, home: string): Pro
   if (bodyFile !== null) {
     const path = await insideHome(home, bodyFile);
     const { size } = await stat(path);
-    return { length: size, pieces: () => createReadStream(path, { highWaterMark: pieceSize }) };
+    return { length: size, pieces: () => createReadStream(path, { highWaterMark: chunkSize }) };
   }
   if (body === null) return null;
   const content = Buffer.from(body);
@@ -23,6 +23,6 @@ export async function bodyOf({ body, bodyFile }: HttpRequest, home: string): Pro
 }
 
 function* cut(content: Uint8Array) {
-  for (let start = 0; start < content.length; start += pieceSize)
-    yield content.subarray(start, start + pieceSize);
+  for (let start = 0; start < content.length; start += chunkSize)
+    yield content.subarray(start, start + chunkSize);
 }

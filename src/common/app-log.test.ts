@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { commonPrint } from './app-log.ts';
 
-test('lines are printed and handed on without the secrets in their addresses', () => {
+test('lines are printed and passed to listeners without the secrets in their URLs', () => {
   const printed = vi.spyOn(console, 'log').mockImplementation(() => {});
   const received: unknown[] = [];
   const stop = commonPrint.listen((...line) => received.push(line));

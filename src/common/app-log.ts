@@ -7,14 +7,14 @@ const lines = new EventTarget();
 
 /** The app's own log lines. */
 export const commonPrint = {
-  /** Prints the message. Of the addresses in it only scheme and host are shown, since the rest may hold secrets. */
+  /** Prints the message. URLs in it are cut to scheme and host, since the rest may hold secrets. */
   log(message: unknown, level: Level = 'info'): void {
     const line = `[APP] ${shortAddress(String(message))}`;
     console.log(line);
     lines.dispatchEvent(new CustomEvent('line', { detail: { line, level } }));
   },
 
-  /** Hands on each line from now on. Answers the function that ends it. */
+  /** Subscribes to future lines. Returns the unsubscribe function. */
   listen(listener: LogListener): () => void {
     const onLine = (event: Event) => {
       const { line, level } = (event as CustomEvent<{ line: string; level: Level }>).detail;

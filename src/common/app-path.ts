@@ -3,7 +3,7 @@ import { timestampId } from './ids.ts';
 
 const inHome = (path: string) => `${host.facts.home}/${path}`;
 
-/** Where the app's files lie. Nothing is created by asking. */
+/** Paths of the app's files. Reading a path creates nothing. */
 export const appPath = {
   get home() {
     return host.facts.home;
@@ -46,6 +46,6 @@ export const appPath = {
   get temporary() {
     return inHome('temporary');
   },
-  /** A new path at each call. */
+  /** Returns a unique path on each call. */
   temporaryFile: () => inHome(`temporary/temp${timestampId()}`),
 };

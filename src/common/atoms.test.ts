@@ -5,7 +5,7 @@ import { action, Action, derived, holder, listen, loaded, newStore } from './ato
 
 const Point = record('AtomsTestPoint', { x: int.or(0), y: int.or(0) });
 
-test('a record is new when its content is, a list when it is another object', () => {
+test('records are compared by content, lists by identity', () => {
   const store = newStore();
   const point = holder(Point());
   const items = holder<readonly number[]>([]);
@@ -19,7 +19,7 @@ test('a record is new when its content is, a list when it is another object', ()
   expect(listener).toHaveBeenCalledTimes(2);
 });
 
-test('a derived value tells its watchers only when its content differs', () => {
+test('a derived value notifies subscribers only when its content changes', () => {
   const store = newStore();
   const numbers = holder<readonly number[]>([1, 2]);
   const even = derived((get) => get(numbers).filter((n) => n % 2 === 0));
@@ -31,7 +31,7 @@ test('a derived value tells its watchers only when its content differs', () => {
   expect(listener).toHaveBeenCalledOnce();
 });
 
-test('a loaded value keeps the last answer while the next is on its way, and after a failure', async () => {
+test('a loaded value keeps its last result while reloading and after a failure', async () => {
   const store = newStore();
   let next = Promise.resolve(1);
   const value = loaded(() => next);
@@ -42,7 +42,7 @@ test('a loaded value keeps the last answer while the next is on its way, and aft
   await vi.waitFor(() => expect(store.get(value)).toMatchObject({ status: 'rejected', value: 1 }));
 });
 
-test('a value that is not kept starts afresh after its last watcher has gone', async () => {
+test('a value with keep: false resets after its last subscriber leaves', async () => {
   const store = newStore();
   const query = holder('', { keep: false });
   const stop = store.sub(query, () => {});
@@ -51,7 +51,7 @@ test('a value that is not kept starts afresh after its last watcher has gone', a
   await vi.waitFor(() => expect(store.get(query)).toBe(''));
 });
 
-test('each store has its own actions, and a listener hears old and new value', async () => {
+test('each store has its own actions, and a listener gets the old and new value', async () => {
   const count = holder(0);
   class Counter extends Action {
     add() {
@@ -64,7 +64,7 @@ test('each store has its own actions, and a listener hears old and new value', a
   const stop = listen(a, count, (next, previous) => void changes.push([next, previous]));
   a.get(counter).add();
   b.get(counter).add();
-  a.set(atom(null, (_get, set) => (set(count, 5), set(count, 7)))); // told once, at the end
+  a.set(atom(null, (_get, set) => (set(count, 5), set(count, 7)))); // notifies once, at the end
   stop();
   a.get(counter).add();
   expect([a.get(count), b.get(count)]).toEqual([8, 1]);

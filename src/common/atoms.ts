@@ -1,4 +1,4 @@
-/** What the app adds to jotai. All that is declared here are ordinary atoms: jotai's own hooks and functions take them. */
+/** The app's additions to jotai. They are all ordinary atoms, so jotai's own hooks and functions accept them. */
 import { atom, createStore, type Atom, type Getter, type Setter, type WritableAtom } from 'jotai';
 import { selectAtom, unwrap } from 'jotai/utils';
 import { equal } from '../../values/equal.ts';
@@ -12,11 +12,11 @@ export type Loaded<T> = {
   reason?: unknown;
 };
 
-/** Records are the same when their content is; lists, maps and all other objects when they are one object. */
+/** Records are compared by content; lists, maps and all other objects by identity. */
 const sameValue = (a: unknown, b: unknown) =>
   Object.is(a, b) || (a instanceof Object && '$kind' in a && equal(a, b));
 
-/** A value set from outside. Setting the same value again notifies nobody. An initial `Error` is thrown to early readers. */
+/** A writable value. Setting an equal value notifies nobody. An initial `Error` is thrown until a value is set. */
 export function holder<T>(initial: T | Error, { same = sameValue, keep = true } = {}): Holder<T> {
   const value = atom(initial);
   const watch = keep ? null : whenUnwatched((set) => set(value, initial));
@@ -32,13 +32,13 @@ export function holder<T>(initial: T | Error, { same = sameValue, keep = true } 
   });
 }
 
-/** A value computed from others. Its watchers are told only when the content of the result differs. */
+/** A computed value. Subscribers are notified only when the content of the result changes. */
 export const derived = <T>(read: (get: Getter) => T): Atom<T> =>
   selectAtom(atom(read), (value) => value, equal);
 
-/** A value that arrives later. The previous one stays while the next is pending or was rejected. `set` loads it again. */
+/** An async value. It keeps the previous result while reloading and after a failure. `set` reloads it. */
 export function loaded<T>(load: (get: Getter) => Promise<T>): WritableAtom<Loaded<T>, [], Promise<T>> {
-  // Each new object here makes the request run again.
+  // Setting a new object here reruns the request.
   const round = atom({});
   const request = atom((get) => {
     get(round);
@@ -59,7 +59,7 @@ export function loaded<T>(load: (get: Getter) => Promise<T>): WritableAtom<Loade
   return atom(read, reload);
 }
 
-/** Calls `drop` when nobody has watched for a moment. (Screens that change places stop watching only briefly.) */
+/** Calls `drop` once the atom has had no subscribers for a tick. (A remounting screen unsubscribes only briefly.) */
 function whenUnwatched(drop: (set: Setter) => void) {
   const watched = atom(false);
   const watch = atom(null, (get, set, now: boolean) => {
@@ -76,7 +76,7 @@ function whenUnwatched(drop: (set: Setter) => void) {
   return watch;
 }
 
-/** Calls `listener` after every change, outside React. Answers the function that ends it. */
+/** Calls `listener` after every change, outside React. Returns the unsubscribe function. */
 export function listen<T>(
   store: Store,
   source: Atom<T>,
@@ -84,7 +84,7 @@ export function listen<T>(
   { now = false } = {},
 ) {
   let current = store.get(source);
-  const notify = async (previous?: T) => listener(current, previous); // async: its errors never reach whoever set the value
+  const notify = async (previous?: T) => listener(current, previous); // async, so its errors never reach the setter
   if (now) void notify();
   return store.sub(source, () => {
     const previous = current;
@@ -95,7 +95,7 @@ export function listen<T>(
 
 const storeProvider = holder<Store>(new Error('Make the store with newStore()'));
 
-/** Every store is made here, so that its actions know it. */
+/** Create every store here, so that actions can find their store. */
 export function newStore(): Store {
   const store = createStore();
   store.set(storeProvider, store);

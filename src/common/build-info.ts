@@ -2,13 +2,13 @@ import { version } from '../../package.json';
 
 export const packageInfo = { appName: 'Lumvane', version };
 
-/** Marks builds that come before a release. */
+/** Whether this is a pre-release build. */
 export const isPre = false;
 
 const settings = import.meta.env as Record<string, string | undefined>;
 
-/** Web page of the latest release; empty when the build names none. */
+/** URL of the latest release's web page; empty if the build sets none. */
 export const releasePage = settings.VITE_RELEASE_PAGE ?? '';
 
-/** Answers the latest release as JSON; empty when the build names none. */
+/** URL that returns the latest release as JSON; empty if the build sets none. */
 export const releaseFeed = settings.VITE_RELEASE_FEED ?? '';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { batch, firstNonBlank, toggle } from './collections.ts';
 import { FixedList } from './fixed-list.ts';
 
-test('toggling leaves the set itself as it was', () => {
+test('toggle does not mutate the set', () => {
   const set = new Set(['a']);
   expect(toggle(set, 'b')).toEqual(new Set(['a', 'b']));
   expect(toggle(set, 'a')).toEqual(new Set());
@@ -14,16 +14,16 @@ test.each([
   [1, [1]],
   [200, [100, 100]],
   [250, [100, 100, 50]],
-])('%i items are cut into %j', (length, sizes) =>
+])('%i items are split into %j', (length, sizes) =>
   expect(batch(Array.from({ length })).map((part) => part.length)).toEqual(sizes),
 );
 
-test('the first text that says something is taken, without blanks around it', () => {
+test('firstNonBlank returns the first non-blank string, trimmed', () => {
   expect(firstNonBlank('  ', null, ' a ', 'b')).toBe('a');
   expect(firstNonBlank(undefined, ' ')).toBe('');
 });
 
-test('a bounded list keeps its newest items, and older copies stay as they were', () => {
+test('a bounded list keeps its newest items and leaves older copies unchanged', () => {
   const full = new FixedList(3, [1, 2, 3, 4]);
   expect(full.with(5).list).toEqual([3, 4, 5]);
   expect(full.list).toEqual([2, 3, 4]);

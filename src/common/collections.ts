@@ -1,4 +1,4 @@
-/** A copy of the set without the item, or with it when it was missing. */
+/** Returns a copy of the set with the item removed, or added if it was missing. */
 export function toggle<T>(set: ReadonlySet<T>, item: T): Set<T> {
   const copy = new Set(set);
   if (!copy.delete(item)) copy.add(item);
@@ -16,17 +16,17 @@ export function batch<T>(list: readonly T[], size = 100): T[][] {
   );
 }
 
-export function joinBytes(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const bytes = new Uint8Array(pieces.reduce((size, piece) => size + piece.length, 0));
+export function joinBytes(chunks: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const bytes = new Uint8Array(chunks.reduce((size, chunk) => size + chunk.length, 0));
   let at = 0;
-  for (const piece of pieces) {
-    bytes.set(piece, at);
-    at += piece.length;
+  for (const chunk of chunks) {
+    bytes.set(chunk, at);
+    at += chunk.length;
   }
   return bytes;
 }
 
-/** The first text that is not blank, trimmed; empty when all are. */
+/** The first non-blank string, trimmed; empty if all are blank. */
 export function firstNonBlank(...texts: (string | null | undefined)[]): string {
   return texts.map((text) => text?.trim()).find(Boolean) ?? '';
 }

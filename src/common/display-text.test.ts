@@ -8,7 +8,7 @@ test.each([
   [3_661_000, '01:01:01'],
   [359_999_999, '99:59:59'],
   [360_000_000, '99:59:59'],
-])('running for %s ms reads %s', (ms, text) => expect(getTimeText(ms)).toBe(text));
+])('a run time of %s ms is shown as %s', (ms, text) => expect(getTimeText(ms)).toBe(text));
 
 test.each([
   ['de', '🇩🇪'],
@@ -18,7 +18,7 @@ test.each([
   ['', ''],
 ])('the flag of %j is %j', (code, flag) => expect(countryFlag(code)).toBe(flag));
 
-test('dates are local, and a time beyond the calendar has none', () => {
+test('dates are local, and an out-of-range time gives an empty string', () => {
   expect(formatDate(parseDateTime('2025-03-04 00:30')!)).toBe('2025-03-04');
   expect(formatDate(fromSeconds(1e15))).toBe('');
 });

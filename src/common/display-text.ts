@@ -1,11 +1,11 @@
 import { isoText, toDate, type DateTime } from '../../values/time.ts';
 
-/** Year-month-day; empty for a time beyond the calendar. */
+/** Formats as YYYY-MM-DD; empty for an out-of-range time. */
 export function formatDate(time: DateTime): string {
   return Number.isNaN(toDate(time).getTime()) ? '' : isoText(time).split('T')[0]!;
 }
 
-/** A running time in milliseconds as hours:minutes:seconds. */
+/** Formats a run time in milliseconds as HH:MM:SS. */
 export function getTimeText(ms: number | null): string {
   const seconds = Math.floor((ms ?? 0) / 1000);
   const hours = Math.floor(seconds / 3600);
@@ -15,7 +15,7 @@ export function getTimeText(ms: number | null): string {
     .join(':');
 }
 
-/** The flag of a country code of two letters; any other text stays as it is. */
+/** The flag emoji for a two-letter country code; any other string is returned unchanged. */
 export function countryFlag(code: string): string {
   if (!/^[a-z]{2}$/i.test(code)) return code;
   const toRegionalIndicator = 0x1f1e6 - 'A'.charCodeAt(0);

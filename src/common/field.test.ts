@@ -6,7 +6,7 @@ import { field } from './field.ts';
 const Inner = record('FieldTestInner', { isOn: bool.or(false) });
 const Outer = record('FieldTestOuter', { names: list(text).or([]), inner: Inner.or(Inner()) });
 
-test('a field is watched and changed on its own, also one inside another', () => {
+test('a field, even a nested one, can be subscribed to and set on its own', () => {
   const store = newStore();
   const outer = holder(Outer());
   const isOn = field(field(outer, 'inner'), 'isOn');

@@ -4,7 +4,7 @@ import type { Holder } from './atoms.ts';
 
 type AnyRecord = Readonly<Record<PropertyKey, unknown>>;
 
-/** One for each holder and name, so that components may ask for it while they render. */
+/** Cached per holder and field name, so components can call `field` during render. */
 const fields = atomTree(([record, name]: readonly [Holder<AnyRecord>, PropertyKey]): Holder<unknown> =>
   atom(
     (get) => get(record)[name],
@@ -13,6 +13,6 @@ const fields = atomTree(([record, name]: readonly [Holder<AnyRecord>, PropertyKe
   ),
 );
 
-/** One field of a stored record as a value of its own: setting it leaves all others as they are. */
+/** A holder for one field of a record. Setting it leaves the other fields unchanged. */
 export const field = <R extends object, N extends keyof R>(record: Holder<R>, name: N): Holder<R[N]> =>
   fields([record as unknown as Holder<AnyRecord>, name]) as Holder<R[N]>;

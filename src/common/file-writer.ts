@@ -1,31 +1,31 @@
-/** Writes a new file piece by piece and keeps about a megabyte of it in memory. */
+/** Writes a new file in chunks, buffering about a megabyte in memory. */
 import { bridge } from '../../bridge/client.ts';
 import { joinBytes } from './collections.ts';
 
-/** Each write waits for the disk, so small pieces go there together. */
-const most = 1024 * 1024;
+/** Each write waits for the disk, so small chunks are batched. */
+const bufferSize = 1024 * 1024;
 
 export class FileWriter {
-  readonly #pieces: Uint8Array[] = [];
-  #waiting = 0;
+  readonly #chunks: Uint8Array[] = [];
+  #buffered = 0;
 
   /** The file must not exist yet. */
   constructor(readonly path: string) {}
 
-  /** The piece may not change afterwards. */
-  add(piece: Uint8Array): void {
-    this.#pieces.push(piece);
-    this.#waiting += piece.length;
+  /** The chunk is not copied: do not modify it afterwards. */
+  add(chunk: Uint8Array): void {
+    this.#chunks.push(chunk);
+    this.#buffered += chunk.length;
   }
 
-  /** To be awaited between pieces. */
+  /** Await this between chunks. */
   async writeWhenFull(): Promise<void> {
-    if (this.#waiting >= most) await this.end();
+    if (this.#buffered >= bufferSize) await this.end();
   }
 
-  /** Writes what is left; also an empty file. */
+  /** Flushes the buffer. Creates the file even if nothing was added. */
   async end(): Promise<void> {
-    this.#waiting = 0;
-    await bridge.call('file.append', this.path, joinBytes(this.#pieces.splice(0)));
+    this.#buffered = 0;
+    await bridge.call('file.append', this.path, joinBytes(this.#chunks.splice(0)));
   }
 }

@@ -1,8 +1,8 @@
-/** Keeps only its newest items, the oldest first. It never changes: `with` gives a new list. */
+/** An immutable list that keeps only its newest items, oldest first. `with` returns a new list. */
 export class FixedList<T> {
   readonly list: readonly T[];
 
-  /** A `maxLength` of 0 sets no bound. */
+  /** A `maxLength` of 0 means unbounded. */
   constructor(
     readonly maxLength = 0,
     list: readonly T[] = [],

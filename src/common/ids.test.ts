@@ -3,7 +3,7 @@ import { Snowflake } from './ids.ts';
 
 const start = Date.UTC(2024, 0);
 
-test('identifiers hold time, worker and sequence', () => {
+test('IDs encode time, worker and sequence', () => {
   let time = start;
   const ids = new Snowflake(() => time);
   expect([ids.nextId(), ids.nextId()]).toEqual([4096n, 4097n]);
@@ -13,7 +13,7 @@ test('identifiers hold time, worker and sequence', () => {
   expect(() => ids.nextId()).toThrow('Clock moved backwards. Refusing to generate id for 5 milliseconds');
 });
 
-test('more than a millisecond can hold go into the next one', () => {
+test('a sequence overflow moves to the next millisecond', () => {
   let readings = 0;
   const ids = new Snowflake(() => start + Math.floor(readings++ / 5000));
   const all = Array.from({ length: 4097 }, () => ids.nextId());

@@ -1,11 +1,11 @@
-/** Unlike Date.now(), it never goes back while the app runs. */
+/** Monotonic while the app runs, unlike Date.now(). */
 const steadyClock = () => performance.timeOrigin + performance.now();
 
 const epoch = Date.UTC(2024, 0);
 const worker = 1n << 12n;
 const lastSequence = 0xfff;
 
-/** Identifiers of stored items: they grow with time, and none is given twice. */
+/** Generates unique, time-ordered IDs for stored items. */
 export class Snowflake {
   #lastTime = -1;
   #sequence = 0;
@@ -31,7 +31,7 @@ export class Snowflake {
 
 export const snowflake = new Snowflake();
 
-/** Unique text for what lives only briefly: the time in microseconds and eight random letters. */
+/** A unique string for short-lived things: the time in microseconds and eight random letters. */
 export function timestampId(): string {
   const letters = Array.from({ length: 8 }, () => String.fromCharCode(97 + Math.floor(Math.random() * 26)));
   return Math.floor(steadyClock() * 1000) + letters.join('');

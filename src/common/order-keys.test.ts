@@ -14,7 +14,7 @@ test.each([
   ['a0', 'b00', 'a1'],
   [null, `A${'0'.repeat(26)}V`, `A${'0'.repeat(26)}G`],
   [`z${'z'.repeat(26)}`, null, `z${'z'.repeat(26)}V`],
-])('between %s and %s lies %s', (lower, upper, key) => expect(keyBetween(lower, upper)).toBe(key));
+])('the key between %s and %s is %s', (lower, upper, key) => expect(keyBetween(lower, upper)).toBe(key));
 
 test.each([
   ['a1', 'a0', 'Second order key must be greater than the first: a1, a0'],
@@ -24,11 +24,11 @@ test.each([
   ['b0', null, 'invalid order key: b0'],
   ['10', null, 'invalid order key head: 1'],
   [`A${'0'.repeat(26)}`, null, `invalid order key: A${'0'.repeat(26)}`],
-])('%s and %s are refused', (lower, upper, message) =>
+])('%s and %s are rejected', (lower, upper, message) =>
   expect(() => keyBetween(lower, upper)).toThrow(message),
 );
 
-test('items inserted anywhere, again and again, keep their order', () => {
+test('keys stay ordered after many insertions at any position', () => {
   const keys = firstKeys(3);
   expect(keys).toEqual(['a0', 'a1', 'a2']);
   expect(firstKeys(-1)).toEqual([]);

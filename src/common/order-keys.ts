@@ -3,7 +3,7 @@ import { generateKeyBetween, generateNKeysBetween } from 'fractional-indexing';
 
 /** A key between the two; null is an open end. Throws for corrupt keys and for bounds that do not ascend. */
 export function keyBetween(lower: string | null, upper: string | null): string {
-  // The library swaps reversed bounds and accepts foreign characters; callers renumber the list in both cases.
+  // The library swaps reversed bounds and accepts invalid characters. Throw instead, so callers renumber the list.
   for (const key of [lower, upper])
     if (key !== null && /[^\dA-Za-z]/.test(key)) throw new Error(`Invalid order key: ${key}`);
   if (lower !== null && upper !== null && lower >= upper)
@@ -11,6 +11,6 @@ export function keyBetween(lower: string | null, upper: string | null): string {
   return generateKeyBetween(lower, upper);
 }
 
-/** That many ascending keys, for a list that is renumbered. */
+/** Returns `count` ascending keys, for renumbering a list. */
 export const firstKeys = (count: number): string[] =>
   count > 0 ? generateNKeysBetween(null, null, count) : [];

@@ -1,4 +1,4 @@
-/** An answer, or the text that says why there is none. */
+/** A value or an error message. */
 export type Result<T> = { ok: true; value: T } | { ok: false; message: string };
 
 export const success = <T>(value: T): Result<T> => ({ ok: true, value });

@@ -4,7 +4,7 @@ import { debouncer, retry, throttler, withTimeout } from './timing.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a debouncer runs the last action after a quiet time, at once when flushed, never when cancelled', () => {
+test('a debouncer runs the last action after the delay, immediately when flushed, never when cancelled', () => {
   const ran: number[] = [];
   const saving = debouncer();
   for (const n of [1, 2, 3]) {
@@ -24,7 +24,7 @@ test('a debouncer runs the last action after a quiet time, at once when flushed,
   expect(ran).toEqual([3, 4]);
 });
 
-test('a throttler runs one action in each window, at its end or at its start, and outlives a failing one', () => {
+test('a throttler runs one action per window, at its end or its start, and survives a failing one', () => {
   const ran: string[] = [];
   const atEnd = throttler(300);
   expect([atEnd.call(() => ran.push('a')), atEnd.call(() => ran.push('b'))]).toEqual([false, true]);
@@ -44,7 +44,7 @@ test('a throttler runs one action in each window, at its end or at its start, an
   expect(ran).toEqual(['a', 'c']);
 });
 
-test('waiting for an answer ends after the limit', async () => {
+test('withTimeout returns the fallback after the timeout', async () => {
   const late = withTimeout(new Promise(() => {}), () => 'none');
   await vi.advanceTimersByTimeAsync(180_000);
   expect(await late).toBe('none');
@@ -52,7 +52,7 @@ test('waiting for an answer ends after the limit', async () => {
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a task is tried again while its result is refused, and no more often than allowed', async () => {
+test('retry repeats a task while its result is unacceptable, up to maxAttempts', async () => {
   const task = vi.fn(async () => task.mock.calls.length);
   const last = retry(task, () => true, { delay: 50 });
   await vi.advanceTimersByTimeAsync(100);

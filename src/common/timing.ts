@@ -1,35 +1,35 @@
-const usualWindow = 600;
+const defaultWindow = 600;
 
-/** Runs an action once nothing has been asked for during the quiet time. A new action replaces the one that waits. */
-export function debouncer(quietTime = usualWindow) {
+/** Runs an action after `delay` ms without another call. A new action replaces the pending one. */
+export function debouncer(delay = defaultWindow) {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let waiting: (() => unknown) | null = null;
+  let pending: (() => unknown) | null = null;
   const cancel = () => {
     clearTimeout(timer);
-    waiting = null;
+    pending = null;
   };
-  /** Runs the waiting action now, if there is one. */
+  /** Runs the pending action now, if there is one. */
   const flush = () => {
-    const action = waiting;
+    const action = pending;
     cancel();
     return action?.();
   };
   const call = (action: () => unknown) => {
     cancel();
-    waiting = action;
-    timer = setTimeout(flush, quietTime);
+    pending = action;
+    timer = setTimeout(flush, delay);
   };
   return { call, cancel, flush };
 }
 
-/** Runs at most one action in each window of time; those asked for while a window is open are dropped. */
-export function throttler(window = usualWindow) {
+/** Runs at most one action per time window; calls during an open window are dropped. */
+export function throttler(window = defaultWindow) {
   let timer: ReturnType<typeof setTimeout> | null = null;
   const cancel = () => {
     if (timer) clearTimeout(timer);
     timer = null;
   };
-  /** Runs the action when the window ends, or at once with `fire`. Answers whether it was dropped. */
+  /** Runs the action when the window ends, or immediately with `fire`. Returns whether it was dropped. */
   const call = (action: () => unknown, { fire = false } = {}): boolean => {
     if (timer) return true;
     if (fire) action();
@@ -45,37 +45,37 @@ export function throttler(window = usualWindow) {
   return { call, cancel };
 }
 
-/** Lets the screen be drawn before long work goes on. */
+/** Yields to the event loop, so the screen can render during long work. */
 export const pause = () => new Promise<void>((resolve) => setTimeout(resolve));
 
-const pieceSize = 4000;
+const chunkSize = 4000;
 
-/** Converts a list of any length piece by piece, and lets the screen be drawn in between. */
+/** Maps a long list in chunks, letting the screen render in between. */
 export async function mapInPieces<T, U>(items: readonly T[], convert: (item: T) => U): Promise<U[]> {
   const converted: U[] = [];
-  for (let at = 0; at < items.length; at += pieceSize) {
+  for (let at = 0; at < items.length; at += chunkSize) {
     if (at > 0) await pause();
-    for (const item of items.slice(at, at + pieceSize)) converted.push(convert(item));
+    for (const item of items.slice(at, at + chunkSize)) converted.push(convert(item));
   }
   return converted;
 }
 
-/** The answer, or what `onTimeout` gives when the answer takes longer than `limit`. */
+/** Returns the promise's result, or that of `onTimeout` if it takes longer than `limit` ms. */
 export async function withTimeout<T, U>(
-  answer: Promise<T>,
+  promise: Promise<T>,
   onTimeout: () => U | Promise<U>,
   limit = 180_000,
 ): Promise<T | U> {
   const { promise: expired, resolve: expire } = deferred();
   const timer = setTimeout(expire, limit);
   try {
-    return await Promise.race([answer, expired.then(onTimeout)]);
+    return await Promise.race([promise, expired.then(onTimeout)]);
   } finally {
     clearTimeout(timer);
   }
 }
 
-/** Repeats the task while `again` says so of its result. Answers the last result. */
+/** Repeats the task while `again` returns true for its result. Returns the last result. */
 export async function retry<T>(
   task: () => Promise<T>,
   again: (result: T) => boolean,

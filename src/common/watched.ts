@@ -1,4 +1,4 @@
-/** A value that lives outside the store and tells its listeners about each change. */
+/** An observable value outside the store. */
 export class Watched<T> {
   readonly #listeners = new Set<() => void>();
 
@@ -12,7 +12,7 @@ export class Watched<T> {
     for (const listener of this.#listeners) listener();
   }
 
-  /** Answers the function that ends it. */
+  /** Returns the unsubscribe function. */
   readonly listen = (listener: () => void) => {
     this.#listeners.add(listener);
     return () => void this.#listeners.delete(listener);

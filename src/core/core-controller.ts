@@ -1,4 +1,4 @@
-/** Every question and order that the app has for the proxy core. */
+/** All requests that the app sends to the proxy core. */
 import { bridge, host } from '../../bridge/client.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { int, json, kebab, list, map, record, text, textOf } from '../../values/record.ts';
@@ -20,47 +20,47 @@ import { Delay, ExternalProvider, ProxiesData } from '../models/proxies.ts';
 import { Traffic } from '../models/traffic.ts';
 import { service } from './service.ts';
 
-/** The core is not connected, or did not answer. */
+/** The core is not connected or did not respond. */
 export class NoAnswer extends Error {
   constructor() {
     super(currentAppLocalizations().coreNoAnswer);
   }
 }
 
-const delayLimit = 5000;
+const delayTimeout = 5000;
 const DelayParams = record('DelayParams', { proxyName: text, timeout: int, testUrl: text }, kebab);
 const SideLoadParams = record('SideLoadParams', { providerName: text, data: text });
 const Connections = record('Connections', { connections: list(TrackerInfo).or([]) });
 
-/** What the core answers as data; none without an answer. */
-async function ask(method: ActionMethod, data?: unknown): Promise<unknown> {
+/** Returns the data of the core's response, or null if there is no response. */
+async function request(method: ActionMethod, data?: unknown): Promise<unknown> {
   return (await service.invoke(method, data))?.data ?? null;
 }
 
-/** An order that is answered by an empty text, or by what went wrong. */
-async function order(method: ActionMethod, data?: unknown): Promise<string> {
-  const answer = await ask(method, data);
-  if (answer === null) throw new NoAnswer();
-  return textOf(answer);
+/** Sends a command. Returns an error message, or an empty string on success. */
+async function command(method: ActionMethod, data?: unknown): Promise<string> {
+  const response = await request(method, data);
+  if (response === null) throw new NoAnswer();
+  return textOf(response);
 }
 
-const isTrue = async (method: ActionMethod, data?: unknown) => (await ask(method, data)) === true;
+const isTrue = async (method: ActionMethod, data?: unknown) => (await request(method, data)) === true;
 
-/** An answer that is JSON inside a text; none for an empty one. */
-async function askJson(method: ActionMethod, data?: unknown): Promise<unknown> {
-  const answer = await ask(method, data);
-  return typeof answer === 'string' && answer !== '' ? parseJson(answer) : null;
+/** Parses a response that is a JSON string. Returns null for an empty one. */
+async function requestJson(method: ActionMethod, data?: unknown): Promise<unknown> {
+  const response = await request(method, data);
+  return typeof response === 'string' && response !== '' ? parseJson(response) : null;
 }
 
 const traffic = async (method: ActionMethod, onlyProxy: boolean) =>
-  Traffic.read((await askJson(method, onlyProxy)) ?? {});
+  Traffic.read((await requestJson(method, onlyProxy)) ?? {});
 
-/** A sound core answers some requests at once, so for them the usual limit of minutes is not waited for. */
-const promptLimit = 10_000;
-const isTruePromptly = (method: ActionMethod) => withTimeout(isTrue(method), () => false, promptLimit);
+/** A healthy core responds to some requests immediately, so they use a shorter timeout than the usual minutes. */
+const shortTimeout = 10_000;
+const isTruePromptly = (method: ActionMethod) => withTimeout(isTrue(method), () => false, shortTimeout);
 
 export const coreController = {
-  /** Also false for a core that is gone or hangs. */
+  /** Also false if the core is gone or hung. */
   getIsInit: () => isTruePromptly('getIsInit'),
 
   async initCore(version: number): Promise<boolean> {
@@ -77,15 +77,15 @@ export const coreController = {
       const isMissing = !(await bridge.call('file.stat', path));
       throw new Error(isMissing ? currentAppLocalizations().profileFileMissing : textOf(result.data));
     }
-    // The core names the list differently from everybody else.
+    // The core returns the rule list as `rule`; everywhere else it is `rules`.
     const { rule = null, ...config } = Object.fromEntries(map(json).read(result.data));
     return { ...config, rules: rule };
   },
 
-  /** An empty text for a valid file, else what is wrong with it; none without an answer. */
+  /** Returns an error message, an empty string for a valid file, or null if the core did not respond. */
   async validateConfig(path: string): Promise<string | null> {
-    const answer = await ask('validateConfig', path);
-    return answer === null ? null : textOf(answer);
+    const response = await request('validateConfig', path);
+    return response === null ? null : textOf(response);
   },
 
   async validateConfigContent(content: string | Uint8Array): Promise<string | null> {
@@ -98,62 +98,63 @@ export const coreController = {
     }
   },
 
-  setupConfig: (params: SetupParams) => order('setupConfig', writeJson(params)),
+  setupConfig: (params: SetupParams) => command('setupConfig', writeJson(params)),
 
-  /** Nothing is wrong when no core is connected: it gets the settings with its next set-up. */
-  updateConfig: async (params: UpdateParams) => textOf((await ask('updateConfig', writeJson(params))) ?? ''),
+  /** Not an error if the core is not connected: it gets the settings with its next set-up. */
+  updateConfig: async (params: UpdateParams) =>
+    textOf((await request('updateConfig', writeJson(params))) ?? ''),
 
-  /** Whether the core now listens. */
+  /** Returns whether the core is now listening. */
   startListener: () => isTrue('startListener'),
-  /** Whether the core has confirmed it. */
+  /** Returns whether the core confirmed the stop. */
   stopListener: () => isTruePromptly('stopListener'),
 
   async getProxies(): Promise<ProxiesData> {
-    const answer = await ask('getProxies');
-    return answer === null ? ProxiesData({ proxies: new Map(), all: [] }) : ProxiesData.read(answer);
+    const response = await request('getProxies');
+    return response === null ? ProxiesData({ proxies: new Map(), all: [] }) : ProxiesData.read(response);
   },
   /** An empty proxy name leaves the choice to the group. */
   changeProxy: (groupName: string, proxyName: string) =>
-    ask('changeProxy', writeJson(ChangeProxyParams({ groupName, proxyName }))),
+    request('changeProxy', writeJson(ChangeProxyParams({ groupName, proxyName }))),
   async getDelay(testUrl: string, proxyName: string): Promise<Delay> {
-    const answer = await askJson(
+    const response = await requestJson(
       'asyncTestDelay',
-      writeJson(DelayParams({ proxyName, timeout: delayLimit, testUrl })),
+      writeJson(DelayParams({ proxyName, timeout: delayTimeout, testUrl })),
     );
-    return answer === null ? Delay({ name: proxyName, url: testUrl, value: -1 }) : Delay.read(answer);
+    return response === null ? Delay({ name: proxyName, url: testUrl, value: -1 }) : Delay.read(response);
   },
 
-  /** Bytes of the last second, or only those that went through a proxy. */
+  /** Bytes transferred in the last second; with `onlyProxy`, only proxied traffic. */
   getTraffic: (onlyProxy: boolean) => traffic('getTraffic', onlyProxy),
   getTotalTraffic: (onlyProxy: boolean) => traffic('getTotalTraffic', onlyProxy),
-  resetTraffic: () => ask('resetTraffic'),
+  resetTraffic: () => request('resetTraffic'),
 
-  getConnections: async () => Connections.read((await askJson('getConnections')) ?? {}).connections,
-  closeConnection: (id: string) => ask('closeConnection', id),
-  closeConnections: () => ask('closeConnections'),
-  resetConnections: () => ask('resetConnections'),
+  getConnections: async () => Connections.read((await requestJson('getConnections')) ?? {}).connections,
+  closeConnection: (id: string) => request('closeConnection', id),
+  closeConnections: () => request('closeConnections'),
+  resetConnections: () => request('resetConnections'),
 
   getExternalProviders: async () =>
-    list(ExternalProvider).read((await askJson('getExternalProviders')) ?? []),
+    list(ExternalProvider).read((await requestJson('getExternalProviders')) ?? []),
   async getExternalProvider(name: string): Promise<ExternalProvider | null> {
-    const answer = await askJson('getExternalProvider', name);
-    return answer === null ? null : ExternalProvider.read(answer);
+    const response = await requestJson('getExternalProvider', name);
+    return response === null ? null : ExternalProvider.read(response);
   },
-  updateExternalProvider: (name: string) => order('updateExternalProvider', name),
+  updateExternalProvider: (name: string) => command('updateExternalProvider', name),
   sideLoadExternalProvider: (providerName: string, data: string) =>
-    order('sideLoadExternalProvider', writeJson(SideLoadParams({ providerName, data }))),
+    command('sideLoadExternalProvider', writeJson(SideLoadParams({ providerName, data }))),
   updateGeoData: (geoType: string, geoName: string) =>
-    order('updateGeoData', writeJson(UpdateGeoDataParams({ geoType, geoName }))),
+    command('updateGeoData', writeJson(UpdateGeoDataParams({ geoType, geoName }))),
 
-  streamLogs: (on: boolean) => ask(on ? 'startLog' : 'stopLog'),
+  streamLogs: (on: boolean) => request(on ? 'startLog' : 'stopLog'),
   /** Memory in use, in bytes. */
-  getMemory: async () => Number((await ask('getMemory')) ?? 0),
-  forceGc: () => ask('forceGc'),
-  deleteFile: async (path: string) => textOf((await ask('deleteFile', path)) ?? ''),
-  crash: () => ask('crash'),
+  getMemory: async () => Number((await request('getMemory')) ?? 0),
+  forceGc: () => request('forceGc'),
+  deleteFile: async (path: string) => textOf((await request('deleteFile', path)) ?? ''),
+  crash: () => request('crash'),
 };
 
-/** Puts the geo databases that the app ships into place; one that is there, perhaps newer, stays. */
+/** Copies the bundled geo databases to the home folder. Existing files may be newer, so they are kept. */
 async function copyGeoData(): Promise<void> {
   try {
     for (const { fileName } of geoItems) {

@@ -1,4 +1,4 @@
-/** What the core reports by itself, read and handed on by kind. */
+/** Parses the core's events and dispatches them by type. */
 import { bridge } from '../../bridge/client.ts';
 import { parseJson } from '../../values/exact-json.ts';
 import { text, textOf } from '../../values/record.ts';
@@ -18,7 +18,7 @@ export interface CoreEventListener {
   onCrash(message: string): void;
 }
 
-/** Answers the function that ends it. */
+/** Returns the unsubscribe function. */
 export function listenToCore(listener: CoreEventListener): () => void {
   return bridge.on('channel.event', ({ channel, method, argument }) => {
     if (channel !== serviceChannel) return;

@@ -1,4 +1,4 @@
-/** The line to the phone's core and VPN service: connect, ask within limits of time, start, stop and end. */
+/** The channel to the host's core and VPN service: connect, requests with timeouts, start, stop and shutdown. */
 import { bridge, perHost } from '../../bridge/client.ts';
 import { isLost } from '../../bridge/contract.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
@@ -12,9 +12,9 @@ import type { SharedState } from '../models/shared-state.ts';
 
 export const serviceChannel = 'com.tarnwell.brask/service';
 
-/** How long a request waits for a connect under way, and then for its answer. */
-const connectLimit = 10_000;
-const answerLimit = 180_000;
+/** How long a request waits for a connect in flight, and then for its response. */
+const connectTimeout = 10_000;
+const responseTimeout = 180_000;
 
 const call = (method: string, argument?: unknown) => bridge.invoke(serviceChannel, method, argument);
 const callForText = async (method: string, argument?: unknown) =>
@@ -22,14 +22,14 @@ const callForText = async (method: string, argument?: unknown) =>
 
 class CoreConnection {
   isConnected = false;
-  /** Told of each request that has waited in vain. */
+  /** Called for each request that times out. */
   readonly timeoutListeners = new Set<() => void>();
-  /** The connect under way. */
+  /** The connect in flight. */
   #connecting: Promise<void> | null = null;
-  /** The last shutdown. A new core must not begin while the old one still holds the port. */
+  /** The last shutdown. A new core must not start while the old one still holds the port. */
   #ending: Promise<unknown> = Promise.resolve();
 
-  /** Fails with the phone's reason. */
+  /** Throws the host's error message on failure. */
   async connect(state: SharedState): Promise<void> {
     if (this.isConnected) return;
     await (this.#connecting ??= this.#connect(state).finally(() => (this.#connecting = null)));
@@ -37,46 +37,46 @@ class CoreConnection {
 
   async #connect(state: SharedState): Promise<void> {
     await this.#ending;
-    const refusal = (await callForText('init')) || (await callForText('syncState', writeJson(state)));
-    if (refusal) throw new Error(refusal);
+    const errorMessage = (await callForText('init')) || (await callForText('syncState', writeJson(state)));
+    if (errorMessage) throw new Error(errorMessage);
     this.isConnected = true;
   }
 
-  /** Ends the core and with it the VPN. From now on requests fail at once, until the next connect. */
+  /** Shuts down the core and the VPN. Requests then fail immediately until the next connect. */
   async shutdown(): Promise<void> {
     if (!this.isConnected) return;
     this.isConnected = false;
-    this.#ending = call('shutdown').catch(nothingIfLost);
+    this.#ending = call('shutdown').catch(nullIfLost);
     await this.#ending;
   }
 
-  /** Nothing when the core is not connected or does not answer. */
+  /** Returns null if the core is not connected or does not respond. */
   async invoke(method: ActionMethod, data: unknown = null): Promise<ActionResult | null> {
     if (!(await this.#isReady())) {
       commonPrint.log(`Invoke pre ${method}: the core is not connected`, 'error');
       return null;
     }
     const request = ActionRequest({ method, data, id: `${method}#${timestampId()}` });
-    const answer = await withTimeout(
-      call('invokeAction', writeJson(request)).catch(nothingIfLost),
+    const response = await withTimeout(
+      call('invokeAction', writeJson(request)).catch(nullIfLost),
       () => this.timeoutListeners.forEach((listener) => listener()),
-      answerLimit,
+      responseTimeout,
     );
-    return typeof answer === 'string' ? ActionResult.read(parseJson(answer)) : null;
+    return typeof response === 'string' ? ActionResult.read(parseJson(response)) : null;
   }
 
-  /** Without a connection there is nobody to tell: the next connect brings the state along. */
+  /** Does nothing without a connection: the next connect sends the state. */
   async syncState(state: SharedState): Promise<void> {
     if (await this.#isReady()) await call('syncState', writeJson(state));
   }
 
   async #isReady(): Promise<boolean> {
-    if (this.#connecting) await withTimeout(Promise.allSettled([this.#connecting]), () => {}, connectLimit);
+    if (this.#connecting) await withTimeout(Promise.allSettled([this.#connecting]), () => {}, connectTimeout);
     return this.isConnected;
   }
 }
 
-function nothingIfLost(error: unknown): null {
+function nullIfLost(error: unknown): null {
   if (isLost(error)) return null;
   throw error;
 }
@@ -91,19 +91,19 @@ export const service = {
   shutdown: () => connection().shutdown(),
   invoke: (method: ActionMethod, data?: unknown) => connection().invoke(method, data),
 
-  /** Tells of each request that has waited in vain. Answers the function that ends it. */
+  /** Subscribes to request timeouts. Returns the unsubscribe function. */
   onTimeout(listener: () => void): () => void {
     const { timeoutListeners } = connection();
     timeoutListeners.add(listener);
     return () => void timeoutListeners.delete(listener);
   },
 
-  /** Tells the VPN service of changed settings. */
+  /** Sends changed settings to the VPN service. */
   syncState: (state: SharedState) => connection().syncState(state),
   startVpn: async () => (await call('start')) === true,
   stopVpn: async () => (await call('stop')) === true,
 
-  /** Since when the VPN runs; none when it does not. */
+  /** When the VPN was started; null if it is not running. */
   async runningSince(): Promise<DateTime | null> {
     const start = await call('getRunTime');
     return typeof start === 'number' && start > 0 ? fromMilliseconds(start) : null;

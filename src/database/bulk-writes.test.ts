@@ -31,7 +31,7 @@ const stored = {
   links: [link(11n), link(12n), link(21n, 1n), link(22n, 2n)],
   proxyGroups: [group(31n, 1n), group(32n, 2n)],
 };
-/** Profile 2 with other content, a new profile, and rows that belong to nothing. */
+/** Profile 2 with different content, a new profile, and orphaned rows. */
 const backup = {
   profiles: [profile(3n), profile(2n)],
   scripts: [script(2n)],
@@ -70,7 +70,7 @@ test('a backup is merged: only the profiles in it change, and its global rules c
   });
 });
 
-test('a backup is merged into a file in which a phone left the link of a deleted rule', async () => {
+test('a backup is merged into a file that has an orphaned rule link', async () => {
   const file = new DatabaseSync(join(host.folder, 'home/database.sqlite'), {
     enableForeignKeyConstraints: false,
   });
@@ -80,7 +80,7 @@ test('a backup is merged into a file in which a phone left the link of a deleted
   expect(ids(await rulesDao.globalRules())).toEqual([13, 12]);
 });
 
-test('nothing is written when a part fails, or when there is nothing but groups', async () => {
+test('nothing is written when a part fails, or when the backup has only groups', async () => {
   const broken = { ...group(40n, 2n), name: null as unknown as string };
   await expect(restoreAll({ ...backup, proxyGroups: [broken] }, { isOverride: true })).rejects.toThrow(
     'name',

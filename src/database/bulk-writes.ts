@@ -1,4 +1,4 @@
-/** Writes that replace whole sets of rows, all of them or none. */
+/** Atomic writes that replace whole sets of rows. */
 import type { MigrationData } from '../models/task-data.ts';
 import { ProfileRuleLink } from '../models/overwrite.ts';
 import type { ProxyGroup } from '../models/profile-config.ts';
@@ -19,8 +19,8 @@ import {
 type StoredData = Omit<MigrationData, '$kind' | 'configMap'>;
 
 /**
- * Stores what a backup or an older app held. With `isOverride` it replaces all that is stored. Otherwise it is merged:
- * what it does not know stays, and the profiles in it get exactly the rules and groups they had.
+ * Stores the data of a backup or an older app version. With `isOverride` it replaces everything. Otherwise it is
+ * merged: rows it lacks are kept, and its profiles get exactly the rules and groups they have in it.
  */
 export async function restoreAll(data: StoredData, { isOverride = false } = {}): Promise<void> {
   const { profiles, scripts, rules } = data;
@@ -40,12 +40,12 @@ function replaceAll({ profiles, scripts, rules, links, proxyGroups }: StoredData
   ]);
 }
 
-/** The global rules of both sides stay, the restored ones first. */
+/** Keeps both the existing and the restored global rules, the restored ones first. */
 async function merge({ profiles, scripts, rules, links, proxyGroups }: StoredData): Promise<void> {
   const file = database();
   const ids = profiles.map(({ id }) => id);
   const restored = new Set(links.filter(({ profileId }) => profileId === null).map(({ ruleId }) => ruleId));
-  // Found by their rules: the stored links may have outlived theirs.
+  // Query the rules, not the links: stored links may be orphaned.
   const others = (await rulesDao.globalRules())
     .filter(({ id }) => !restored.has(id))
     .map(({ id }) => ProfileRuleLink({ ruleId: id }));
@@ -60,7 +60,7 @@ async function merge({ profiles, scripts, rules, links, proxyGroups }: StoredDat
   ]);
 }
 
-/** Not every phone deletes links and groups with the profile or rule they belong to. */
+/** Some installations did not delete links and groups along with their profile or rule. */
 function withoutOrphans({ profiles, rules, links, proxyGroups }: StoredData) {
   const profileIds = new Set(profiles.map(({ id }) => id));
   const ruleIds = new Set(rules.map(({ id }) => id));
@@ -72,7 +72,7 @@ function withoutOrphans({ profiles, rules, links, proxyGroups }: StoredData) {
   };
 }
 
-/** Gives a profile these groups and custom rules, in this order, in place of those it has. */
+/** Replaces a profile's groups and custom rules, keeping the given order. */
 export const setProfileCustomData = (
   profileId: bigint,
   groups: readonly ProxyGroup[],

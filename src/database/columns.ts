@@ -19,7 +19,7 @@ export const secondsColumn = column<DateTime>(
   (stored) => fromSeconds(Number(stored)),
 );
 
-/** A span of time, held in microseconds and stored in milliseconds. */
+/** A duration: microseconds in memory, milliseconds in the database. */
 export const millisecondsColumn = column<number>(
   'INTEGER',
   (us) => Math.trunc(us / 1000),
@@ -34,6 +34,6 @@ export const jsonColumn = <T>({ read, write }: Pick<Kind<T>, 'read' | 'write'>) 
     (stored) => read(parseJson(stored as string)),
   );
 
-/** The member of a choice, by its JSON value. */
+/** A choice member, stored as its JSON value. */
 export const choiceColumn = <M extends string>({ read, write }: Pick<Kind<M>, 'read' | 'write'>) =>
   column<M>('TEXT', write, read);

@@ -1,6 +1,6 @@
 import { getTableConfig, type SQLiteColumn, type SQLiteTable } from 'drizzle-orm/sqlite-core';
 
-/** The statement that makes a table as it is declared. */
+/** Builds the CREATE TABLE statement for a table declaration. */
 export function createTable(table: SQLiteTable): string {
   const { name, columns, foreignKeys } = getTableConfig(table);
   const parents = new Map(
@@ -25,7 +25,7 @@ function columnText(column: SQLiteColumn): string {
   return parts.join(' ');
 }
 
-/** The tables whose rows belong to rows of the given one. */
+/** The tables with a foreign key to `parent`. */
 export const referringTables = (tables: readonly SQLiteTable[], parent: string): string[] =>
   tables
     .map(getTableConfig)

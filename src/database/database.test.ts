@@ -26,16 +26,16 @@ const profile = async () => {
 const rule = (id: bigint, order: string | null = null, ruleTarget = 'DIRECT') =>
   Rule({ id, ruleAction: 'DOMAIN', content: `${id}.example`, ruleTarget, order });
 
-test('a new file has the tables that phones have', async () => {
+test('a new file has the same schema as the phone app’s', async () => {
   await profilesDao.all();
-  const truth = (name: string) => `INTEGER NULL CHECK ("${name}" IN (0, 1))`;
+  const boolColumn = (name: string) => `INTEGER NULL CHECK ("${name}" IN (0, 1))`;
   const owner = 'INTEGER NULL REFERENCES profiles (id) ON DELETE CASCADE';
   const tables = {
     profiles: `"id" INTEGER NOT NULL, "label" TEXT NOT NULL, "current_group_name" TEXT NULL, "url" TEXT NOT NULL, "last_update_date" INTEGER NULL, "overwrite_type" TEXT NOT NULL, "script_id" INTEGER NULL, "auto_update_duration_millis" INTEGER NOT NULL, "subscription_info" TEXT NULL, "auto_update" INTEGER NOT NULL CHECK ("auto_update" IN (0, 1)), "selected_map" TEXT NOT NULL, "unfold_set" TEXT NOT NULL, "order" INTEGER NULL, PRIMARY KEY ("id")`,
     scripts: `"id" INTEGER NOT NULL, "label" TEXT NOT NULL, "last_update_time" INTEGER NOT NULL, PRIMARY KEY ("id")`,
     rules: `"id" INTEGER NOT NULL, "rule_action" TEXT NOT NULL, "content" TEXT NULL, "rule_target" TEXT NULL, "rule_provider" TEXT NULL, "sub_rule" TEXT NULL, "no_resolve" INTEGER NOT NULL DEFAULT 0 CHECK ("no_resolve" IN (0, 1)), "src" INTEGER NOT NULL DEFAULT 0 CHECK ("src" IN (0, 1)), PRIMARY KEY ("id")`,
     profile_rule_mapping: `"id" TEXT NOT NULL, "profile_id" ${owner}, "rule_id" INTEGER NOT NULL REFERENCES rules (id) ON DELETE CASCADE, "scene" TEXT NULL, "order" TEXT NULL, PRIMARY KEY ("id")`,
-    proxy_groups: `"id" INTEGER NOT NULL, "profile_id" ${owner}, "name" TEXT NOT NULL, "type" TEXT NOT NULL, "proxies" TEXT NULL, "use" TEXT NULL, "url" TEXT NULL, "interval" INTEGER NULL, "timeout" INTEGER NULL, "max_failed_times" INTEGER NULL, "lazy" ${truth('lazy')}, "disable_u_d_p" ${truth('disable_u_d_p')}, "filter" TEXT NULL, "exclude_filter" TEXT NULL, "exclude_type" TEXT NULL, "expected_status" TEXT NULL, "include_all" ${truth('include_all')}, "include_all_proxies" ${truth('include_all_proxies')}, "include_all_providers" ${truth('include_all_providers')}, "hidden" ${truth('hidden')}, "icon" TEXT NULL, "order" TEXT NULL, PRIMARY KEY ("id")`,
+    proxy_groups: `"id" INTEGER NOT NULL, "profile_id" ${owner}, "name" TEXT NOT NULL, "type" TEXT NOT NULL, "proxies" TEXT NULL, "use" TEXT NULL, "url" TEXT NULL, "interval" INTEGER NULL, "timeout" INTEGER NULL, "max_failed_times" INTEGER NULL, "lazy" ${boolColumn('lazy')}, "disable_u_d_p" ${boolColumn('disable_u_d_p')}, "filter" TEXT NULL, "exclude_filter" TEXT NULL, "exclude_type" TEXT NULL, "expected_status" TEXT NULL, "include_all" ${boolColumn('include_all')}, "include_all_proxies" ${boolColumn('include_all_proxies')}, "include_all_providers" ${boolColumn('include_all_providers')}, "hidden" ${boolColumn('hidden')}, "icon" TEXT NULL, "order" TEXT NULL, PRIMARY KEY ("id")`,
     icon_records: `"url" TEXT NOT NULL, "last_accessed" INTEGER NOT NULL, PRIMARY KEY ("url")`,
   };
   expect(await run(`SELECT name, sql FROM sqlite_master WHERE type = 'table'`)).toEqual(
@@ -44,7 +44,7 @@ test('a new file has the tables that phones have', async () => {
   expect(await run('PRAGMA user_version')).toEqual([[2]]);
 });
 
-test('values are stored in the form that phones read, and come back', async () => {
+test('values are stored in the phone app’s format and round-trip', async () => {
   const full = Profile({
     id: 300000000000000001n,
     label: 'Work',
@@ -76,7 +76,7 @@ test('values are stored in the form that phones read, and come back', async () =
   expect(await proxyGroupsDao.all()).toEqual([]);
 });
 
-test('profiles without a place come last', async () => {
+test('profiles without an order come last', async () => {
   const ids = [2, null, 0, 1, 1].map((order, i) =>
     Profile({ id: BigInt(i + 1), autoUpdateDuration: 0, order }),
   );
@@ -85,7 +85,7 @@ test('profiles without a place come last', async () => {
   expect((await profilesDao.all()).map(({ id }) => id)).toEqual([3n, 4n, 5n, 1n, 2n]);
 });
 
-test('a profile gets the global rules that it leaves on, and behind them its own', async () => {
+test('a profile gets its enabled global rules, followed by its added ones', async () => {
   const [here, there] = [await profile(), await profile()];
   await rulesDao.putRule(rule(1n, 'a1'), null);
   await rulesDao.putRule(rule(2n, 'a0'), null);
@@ -106,7 +106,7 @@ test('a profile gets the global rules that it leaves on, and behind them its own
   expect(await run('SELECT * FROM profile_rule_mapping')).toEqual([]);
 });
 
-test('new custom rules and groups replace those of the one profile, and no rule without a list is left', async () => {
+test('new custom rules and groups replace only that profile’s, and unlinked rules are deleted', async () => {
   const [here, there] = [await profile(), await profile()];
   const groups = () => ['B', 'A'].map((name) => ProxyGroup({ name, type: 'Selector' }));
   await setProfileCustomData(there, groups(), [rule(1n), rule(2n)]);
@@ -121,7 +121,7 @@ test('new custom rules and groups replace those of the one profile, and no rule 
   ]);
 });
 
-test('a watched query hears of rows that go with their profile', async () => {
+test('a watched query is notified of cascading deletes', async () => {
   const id = await profile();
   await proxyGroupsDao.put(id, ProxyGroup({ name: 'G', type: 'Selector' }));
   const counts: number[] = [];
@@ -131,7 +131,7 @@ test('a watched query hears of rows that go with their profile', async () => {
   await expect.poll(() => counts).toEqual([1, 0]);
 });
 
-test('more rules are deleted at once than a statement may have parameters', async () => {
+test('deletes more rules at once than SQLite’s parameter limit', async () => {
   const id = await profile();
   const ids = Array.from({ length: 33_000 }, (_, i) => 300000000000000001n + BigInt(i));
   await setProfileCustomData(id, [], [rule(ids[0]!), rule(ids.at(-1)!)]);
@@ -139,7 +139,7 @@ test('more rules are deleted at once than a statement may have parameters', asyn
   expect(await rulesDao.customRules(id)).toEqual([rule(ids[0]!, 'a0')]);
 });
 
-test('a list of several pieces is stored and watched whole, and stays when replacing it fails', async () => {
+test('a multi-chunk list is stored and watched whole, and is kept when replacing it fails', async () => {
   const here = await profile();
   const rules = Array.from({ length: 4000 }, (_, i) => rule(BigInt(9000 - i)));
   const group = ProxyGroup({ name: 'Old', type: 'Selector' });
@@ -150,7 +150,7 @@ test('a list of several pieces is stored and watched whole, and stays when repla
   const shown: bigint[][] = [];
   const stop = rulesDao.customRules(here).watch((list) => shown.push(ids(list)));
   onTestFinished(stop);
-  // Between the first piece and the second.
+  // Delete between the reads of the first and second chunk.
   await rulesDao.customRulesCount(here);
   await rulesDao.deleteRules([9000n]);
   await vi.waitFor(() => expect(shown).toEqual([ids(rules.slice(1))]));
@@ -165,7 +165,7 @@ test('a list of several pieces is stored and watched whole, and stays when repla
   expect(await run('SELECT name FROM sqlite_temp_master')).toEqual([]);
 });
 
-test('the icons used last are kept', async () => {
+test('the most recently used icons are kept', async () => {
   await run(`WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 1000)
     INSERT INTO icon_records SELECT 'https://icon.example/' || i, i FROM n`);
   await iconRecordsDao.touchIcon('https://icon.example/2');

@@ -7,7 +7,7 @@ import { upgradeSchema } from './upgrade.ts';
 
 export type ProfileDatabase = SqliteFile;
 
-/** Also opens the database of a backup. */
+/** Also used for the database of a backup. */
 export const openDatabase = (path: string): ProfileDatabase =>
   openSqliteFile(path, {
     version: 2,

@@ -1,4 +1,4 @@
-/** Addresses of the icons that were used lately. */
+/** URLs of recently used icons. */
 import { desc, eq, notInArray, sql } from 'drizzle-orm';
 import { database } from './database.ts';
 import { upsert } from './rows.ts';
@@ -6,10 +6,10 @@ import type { StoredQuery } from './sqlite-file.ts';
 import { iconRecordsTable } from './tables.ts';
 
 const { lastAccessed, url } = iconRecordsTable;
-const most = 1000;
+const maxRecords = 1000;
 
 export const iconRecordsDao = {
-  /** Addresses that contain the text, the latest first. */
+  /** URLs that contain the string, most recent first. */
   urlLike(text: string): StoredQuery<string[]> {
     const file = database();
     const select = file
@@ -20,18 +20,18 @@ export const iconRecordsDao = {
     return file.query(select, (rows) => rows.map((row) => row.url));
   },
 
-  has(address: string): StoredQuery<boolean> {
+  has(iconUrl: string): StoredQuery<boolean> {
     const file = database();
-    const select = file.select({ url }).from(iconRecordsTable).where(eq(url, address));
+    const select = file.select({ url }).from(iconRecordsTable).where(eq(url, iconUrl));
     return file.query(select, (rows) => rows.length > 0);
   },
 
-  /** Remembers that the icon was used now, and forgets the oldest. */
-  touchIcon(address: string): Promise<void> {
+  /** Marks the icon as used now, and deletes the oldest records beyond the limit. */
+  touchIcon(iconUrl: string): Promise<void> {
     const file = database();
-    const kept = file.select({ url }).from(iconRecordsTable).orderBy(desc(lastAccessed)).limit(most);
+    const kept = file.select({ url }).from(iconRecordsTable).orderBy(desc(lastAccessed)).limit(maxRecords);
     return file.atomic([
-      upsert(iconRecordsTable, [{ url: address, lastAccessed: Date.now() }]),
+      upsert(iconRecordsTable, [{ url: iconUrl, lastAccessed: Date.now() }]),
       file.delete(iconRecordsTable).where(notInArray(url, kept)),
     ]);
   },

@@ -1,65 +1,65 @@
-/** Queries whose answer is handed on anew after each change of what they read. */
+/** Queries that rerun and publish their result after each change to the tables they read. */
 import { isLost } from '../../bridge/contract.ts';
 
 interface LiveQuery {
   sql: string;
-  /** Nobody wants the answers that are under way any more. */
-  outdate(): void;
-  ask(): Promise<void>;
+  /** Discards the results of reads in flight. */
+  invalidate(): void;
+  refresh(): Promise<void>;
 }
 
 export class LiveQueries {
   readonly #queries = new Set<LiveQuery>();
 
-  /** `changedWith` names the tables from which rows disappear with those of the given one. */
+  /** `changedWith` returns the tables to which deletes from the given table cascade. */
   constructor(private readonly changedWith: (table: string) => readonly string[]) {}
 
-  /** Answers the function that ends it. */
+  /** Returns the unsubscribe function. */
   watch<T>(
     sql: string,
     read: (isWanted: () => boolean) => Promise<T>,
-    publish: (answer: T) => void,
+    publish: (result: T) => void,
   ): () => void {
     let round = 0;
     const query: LiveQuery = {
       sql,
-      outdate() {
+      invalidate() {
         round++;
       },
-      async ask() {
+      async refresh() {
         const own = ++round;
         try {
-          const answer = await read(() => own === round);
-          if (own === round) publish(answer);
+          const result = await read(() => own === round);
+          if (own === round) publish(result);
         } catch (error) {
           if (own !== round) return;
           if (!isLost(error)) throw error;
-          await query.ask(); // waits until the phone is there again
+          await query.refresh(); // waits until the host is back
         }
       },
     };
     this.#queries.add(query);
-    void query.ask();
+    void query.refresh();
     return () => {
       this.#queries.delete(query);
-      query.outdate();
+      query.invalidate();
     };
   }
 
   /**
-   * Runs a change of the database. An answer that is asked for before it would show the old rows again, so it counts no
-   * more from here on. After a failure the queries are asked as well: who showed the change already is put right.
+   * Runs a database change. Reads already in flight would show the old rows again, so they are discarded. The queries
+   * rerun even after a failure, which rolls back optimistic updates.
    */
   async change<T>(statements: readonly string[], run: () => Promise<T>): Promise<T> {
     const tables = new Set(statements.flatMap((sql) => this.#changedTables(sql)));
     const touched = [...this.#queries].filter(({ sql }) =>
       [...tables].some((table) => sql.includes(`"${table}"`)),
     );
-    for (const query of touched) query.outdate();
+    for (const query of touched) query.invalidate();
     try {
       return await run();
     } finally {
-      for (const query of touched) if (this.#queries.has(query)) void query.ask();
+      for (const query of touched) if (this.#queries.has(query)) void query.refresh();
     }
   }
 

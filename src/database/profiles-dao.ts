@@ -9,7 +9,7 @@ import { profilesTable } from './tables.ts';
 export class ProfilesDao {
   constructor(private readonly database: () => ProfileDatabase) {}
 
-  /** In the user's order; those without a place come last. */
+  /** In the user's order; profiles without an order come last. */
   all(): StoredQuery<Profile[]> {
     const file = this.database();
     const { id, order } = profilesTable;
@@ -29,12 +29,12 @@ export class ProfilesDao {
     return file.atomic([file.delete(profilesTable).where(eq(profilesTable.id, id))]);
   }
 
-  /** Makes these, in this order, the only profiles. */
+  /** Replaces all profiles, keeping the given order. */
   replaceAll(profiles: readonly Profile[]): Promise<void> {
     return this.database().atomic(this.replacing(profiles));
   }
 
-  /** The changes of `replaceAll`, to be made together with others. */
+  /** The statements of `replaceAll`, for use in a larger transaction. */
   replacing(profiles: readonly Profile[]): Change[] {
     const inOrder = profiles.map((profile, order) => ({ ...profile, order }));
     return putAllAndPrune(this.database(), profilesTable, inOrder);

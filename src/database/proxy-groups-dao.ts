@@ -13,7 +13,7 @@ export class ProxyGroupsDao {
   constructor(private readonly database: () => ProfileDatabase) {}
 
   groups = (profileId: bigint) => this.#inOrder(eq(owner, profileId));
-  /** Those of all profiles. */
+  /** The groups of all profiles. */
   all = () => this.#inOrder();
 
   #inOrder(condition?: SQL): StoredQuery<ProxyGroup[]> {
@@ -36,7 +36,7 @@ export class ProxyGroupsDao {
     return this.database().atomic([upsert(proxyGroupsTable, groups.map(ownedBy(profileId)))]);
   }
 
-  /** Stores the groups that a new name has changed, and lets the profile's custom rules follow it. */
+  /** Stores the groups changed by a rename, and updates the profile's custom rules that target the old name. */
   putRenamed(
     profileId: bigint,
     groups: readonly ProxyGroup[],
@@ -54,7 +54,7 @@ export class ProxyGroupsDao {
     return file.atomic([file.delete(proxyGroupsTable).where(and(eq(owner, profileId), eq(name, groupName)))]);
   }
 
-  /** Makes these, in this order, the profile's only groups. */
+  /** The statements that replace the profile's groups, keeping the given order. */
   replacing(profileId: bigint, groups: readonly ProxyGroup[]): Change[] {
     const file = this.database();
     return [

@@ -1,4 +1,4 @@
-/** Rows as a whole: written by their key, as many as there are. */
+/** Bulk writes of whole rows by primary key, for any number of rows. */
 import { getTableColumns, getTableName, not, sql, type Column, type SQL } from 'drizzle-orm';
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { writeJson } from '../../values/exact-json.ts';
@@ -7,7 +7,7 @@ import type { Change, SqliteFile } from './sqlite-file.ts';
 
 type Row<T extends SQLiteTable> = T['$inferInsert'];
 
-/** Writes rows; where the key is known already, they replace the stored ones. Columns that are not given are left. */
+/** Inserts rows, or updates those whose key exists. Omitted columns are left unchanged. */
 export const upsert = <T extends SQLiteTable>(table: T, rows: readonly Row<T>[]): Change => ({
   toSQL: () => upsertStatement(table, rows),
 });
@@ -21,11 +21,11 @@ function upsertStatement<T extends SQLiteTable>(table: T, rows: readonly Row<T>[
   const values = rows.map((row) =>
     columns.map(([field, column]) => {
       const value = storedForm(column, (row as Record<string, unknown>)[field]);
-      return typeof value === 'bigint' ? String(value) : value; // the column turns its digits into a number again
+      return typeof value === 'bigint' ? String(value) : value; // the column converts the string back to an integer
     }),
   );
   const insert = `insert into "${getTableName(table)}" (${names.join()})`;
-  // All values travel as one text: a parameter for each would be slow, and their number has a limit.
+  // Send all values as one JSON string: a parameter per value would be slow and could exceed SQLite's limit.
   const source = `select ${names.map((_, i) => `value ->> ${i}`).join()} from json_each(?) where true`;
   const key = `"${keyOf(table).name}"`;
   // Setting the key as well would make SQLite look for rows that refer to the old one.
@@ -49,14 +49,14 @@ export function putAllAndPrune<T extends SQLiteTable>(
   return [upsert(table, rows), file.delete(table).where(not(isAmong(key, keys)))];
 }
 
-/** For lists of any length, which a parameter for each value would not allow. */
+/** SQL `IN` for lists of any length, avoiding SQLite's parameter limit. */
 export const isAmong = (column: Column, values: readonly unknown[]): SQL =>
   sql`${column} in (select value from json_each(${writeJson(values.map((value) => storedForm(column, value)))}))`;
 
 const storedForm = (column: Column, value: unknown) =>
   value == null ? null : column.mapToDriverValue(value);
 
-/** The record as it will be read back: a column may hold less than the record does, such as whole seconds only. */
+/** The record as it will be read back: a column may lose precision, such as fractions of a second. */
 export const asStored = <T extends object>(table: SQLiteTable, row: T): T => {
   const columns = Object.entries(getTableColumns(table) as Record<string, Column>);
   const read = ([field, column]: [string, Column]) => {
@@ -69,7 +69,7 @@ export const asStored = <T extends object>(table: SQLiteTable, row: T): T => {
 const keyOf = (table: SQLiteTable): Column =>
   Object.values(getTableColumns(table) as Record<string, Column>).find((column) => column.primary)!;
 
-/** Gives the items fresh order keys, in the order they have here. */
+/** Assigns new order keys that match the items' current order. */
 export function numbered<T extends object>(items: readonly T[]): (T & { order: string })[] {
   const keys = firstKeys(items.length);
   return items.map((item, i) => ({ ...item, order: keys[i]! }));

@@ -23,7 +23,7 @@ import { isAmong, upsert } from './rows.ts';
 import { manyRows, type Change, type StoredQuery } from './sqlite-file.ts';
 import { profileRuleLinksTable as links, rulesTable } from './tables.ts';
 
-/** One of the lists that rules stand in: a profile's, or without a profile the global one. */
+/** Identifies one of a profile's rule lists. Where it is nullable, null means the global list. */
 export interface RuleList {
   profileId: bigint;
   scene: RuleScene;
@@ -41,7 +41,7 @@ export class RulesDao {
     return this.#linkedRules(isIn(list), asc(links.order), asc(links.ruleId));
   }
 
-  /** What a profile of the type "standard" adds to its own: the global rules that it leaves on, then its added ones. */
+  /** The rules added to a "standard" profile: its enabled global rules, then its added rules. */
   effectiveRules(profileId: bigint): StoredQuery<Rule[]> {
     const disabled = this.database()
       .select({ id: links.ruleId })
@@ -58,7 +58,7 @@ export class RulesDao {
     );
   }
 
-  /** The global rules that are switched off for the profile. */
+  /** The global rules that are disabled for the profile. */
   disabledRuleIds(profileId: bigint): StoredQuery<bigint[]> {
     const file = this.database();
     const select = file
@@ -79,7 +79,7 @@ export class RulesDao {
     return file.query(select, ([row]) => row?.count ?? 0);
   }
 
-  /** Every stored rule, without its places. */
+  /** Every stored rule, without order keys. */
   allRules(): StoredQuery<Rule[]> {
     const file = this.database();
     return file.query(file.select().from(rulesTable), (rows) => rows.map((row) => Rule(row)));
@@ -91,7 +91,7 @@ export class RulesDao {
     return file.query(select, (rows) => rows.map((row) => ProfileRuleLink(row)));
   }
 
-  /** Stores a rule, and the places that it and others have in the list by their order keys. */
+  /** Stores a rule, and the order keys of the `placed` rules in the list. */
   putRule(rule: Rule, list: RuleList | null, placed: readonly Rule[] = [rule]): Promise<void> {
     return this.database().atomic([upsert(rulesTable, [rule]), linkAll(placed, list)]);
   }
@@ -100,13 +100,13 @@ export class RulesDao {
     return this.database().atomic([linkAll(rules, list)]);
   }
 
-  /** They disappear from every list. */
+  /** Also removes them from every list. */
   deleteRules(ids: readonly bigint[]): Promise<void> {
     const file = this.database();
     return file.atomic([file.delete(rulesTable).where(isAmong(rulesTable.id, ids))]);
   }
 
-  /** Switches a global rule off for one profile. */
+  /** Disables a global rule for one profile. */
   putDisabledLink(profileId: bigint, ruleId: bigint): Promise<void> {
     return this.database().atomic([
       upsert(links, [linkRow(ProfileRuleLink({ profileId, ruleId, scene: 'disabled' }))]),
@@ -119,7 +119,7 @@ export class RulesDao {
     return file.atomic([file.delete(links).where(link)]);
   }
 
-  /** Lets the profile's custom rules follow a proxy group to its new name. */
+  /** The statement that points the profile's custom rules at a proxy group's new name. */
   renamingTarget(profileId: bigint, name: string, oldName: string): Change {
     const file = this.database();
     const custom = file
@@ -133,8 +133,8 @@ export class RulesDao {
   }
 
   /**
-   * Makes these, in this order, the profile's only custom rules, in one transaction with the other changes. In one
-   * message a long list would stop the screen, so it travels in pieces and waits in a temporary table.
+   * Replaces the profile's custom rules, keeping the given order, in one transaction with `others`. Sending a long list
+   * in one message would freeze the UI, so it is staged in a temporary table in chunks.
    */
   async replaceCustomRules(
     profileId: bigint,
@@ -152,15 +152,15 @@ export class RulesDao {
     try {
       for (let at = 0; at < rules.length; at += manyRows)
         await file.atomic([upsert(alias(rulesTable, waiting), rules.slice(at, at + manyRows))]);
-      await file.atomic([...others, ...this.#takingOver(waiting, keys, profileId), drop]);
+      await file.atomic([...others, ...this.#fromStaging(waiting, keys, profileId), drop]);
     } catch (error) {
-      file.atomic([drop]).catch(() => {}); // it may have gone with the connection
+      file.atomic([drop]).catch(() => {}); // it may have been dropped with the connection
       throw error;
     }
   }
 
-  /** Rules that are in no list any more are deleted. */
-  #takingOver(waiting: string, keys: readonly string[], profileId: bigint): Change[] {
+  /** The statements that copy the staged rules into place. Rules left without a link are deleted. */
+  #fromStaging(waiting: string, keys: readonly string[], profileId: bigint): Change[] {
     const file = this.database();
     const linked = file.select({ id: links.ruleId }).from(links);
     const names = Object.values(getTableColumns(rulesTable)).map(({ name }) => name);
@@ -171,7 +171,7 @@ export class RulesDao {
           on conflict (id) do update set ${replace.join()}`,
       ),
       file.delete(links).where(isIn({ profileId, scene: 'custom' })),
-      // The same rows as those of `linkRow`.
+      // Must produce the same rows as `linkRow`.
       plain(
         `insert into "profile_rule_mapping" (id, profile_id, rule_id, scene, "order")
           select ? || '_' || rule.id || '_custom', ?, rule.id, 'custom', place.value
@@ -208,7 +208,7 @@ const linkAll = (rules: readonly Rule[], list: RuleList | null): Change =>
     rules.map(({ id, order }) => linkRow(ProfileRuleLink({ ...list, ruleId: id, order }))),
   );
 
-/** A link with its key, by which writing it again replaces it. */
+/** Adds the link's primary key, so that writing the same link again replaces it. */
 export const linkRow = (link: ProfileRuleLink) => ({
   ...link,
   id: [link.profileId, link.ruleId, link.scene].filter((part) => part !== null).join('_'),

@@ -1,4 +1,4 @@
-/** Stored override scripts, without their texts. */
+/** Stored override scripts, without their source. */
 import { eq } from 'drizzle-orm';
 import { Script } from '../models/overwrite.ts';
 import { database, type ProfileDatabase } from './database.ts';

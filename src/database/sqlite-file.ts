@@ -1,4 +1,4 @@
-/** One SQLite file behind the bridge. */
+/** One SQLite file, accessed through the bridge. */
 import type { SQLiteTable } from 'drizzle-orm/sqlite-core';
 import { drizzle, type SqliteRemoteDatabase } from 'drizzle-orm/sqlite-proxy';
 import { bridge } from '../../bridge/client.ts';
@@ -7,52 +7,52 @@ import { pause } from '../common/timing.ts';
 import { createTable, referringTables } from './create-table.ts';
 import { LiveQueries } from './live-queries.ts';
 
-/** Runs statements as one transaction and answers the rows of each. */
+/** Runs statements in one transaction and returns the rows of each. */
 export type RunStatements = (...statements: readonly Statement[]) => Promise<unknown[][][]>;
 
 export interface SqliteSchema {
   version: number;
   tables: readonly SQLiteTable[];
-  /** Statements that make the indexes. */
+  /** Statements that create the indexes. */
   indexes?: readonly string[];
   /**
-   * What brings a file up to date; one of the current version is asked about too. The answer runs together with the new
-   * version number, or not at all.
+   * Returns the statements that upgrade a file; also called for a file of the current version. They run in one
+   * transaction with the version update.
    */
   upgrade?: (version: number, run: RunStatements) => Promise<readonly Statement[]>;
 }
 
-/** A statement that changes rows: one of the mapper's, or made by rows.ts. */
+/** A statement that changes rows, built by the ORM or by rows.ts. */
 export interface Change {
   toSQL(): { sql: string; params: unknown[] };
 }
 
 type Select<Row> = Change & PromiseLike<Row[]>;
-/** Its order must leave no ties, or rows could be missed where two pieces meet. */
+/** Its sort order must have no ties, or rows could be missed at chunk boundaries. */
 type LongSelect<Row> = Select<Row> & { limit(count: number): { offset(count: number): Select<Row> } };
 
 /** A query, sent when it is awaited or watched. */
 export interface StoredQuery<T> extends PromiseLike<T> {
-  /** Hands over the answer, now and after each change of the tables it reads. Answers the function that ends it. */
-  watch(publish: (answer: T) => void): () => void;
+  /** Publishes the result now and after each change to the tables it reads. Returns the unsubscribe function. */
+  watch(publish: (result: T) => void): () => void;
 }
 
-/** The mapper's own transactions are left out: other statements would get in between. */
-type Mapper = Pick<SqliteRemoteDatabase, 'select' | 'update' | 'delete'>;
+/** The ORM's own transactions are omitted: other statements could interleave with them. */
+type Orm = Pick<SqliteRemoteDatabase, 'select' | 'update' | 'delete'>;
 
-export interface SqliteFile extends Mapper {
+export interface SqliteFile extends Orm {
   query<Row, T>(select: Select<Row>, convert: (rows: Row[]) => T): StoredQuery<T>;
-  /** For a list of any length: while it is watched, it is read in pieces between which the screen is drawn. */
+  /** For long lists: while watched, it is read in chunks, letting the screen render in between. */
   longQuery<Row, T>(select: () => LongSelect<Row>, convert: (rows: Row[]) => T[]): StoredQuery<T[]>;
-  /** Makes all changes or, when one fails, none. */
+  /** Runs the changes in one transaction. */
   atomic(changes: readonly Change[]): Promise<void>;
-  /** The first statement does it too; this only does it sooner. */
+  /** Opens the file early; otherwise the first statement opens it. */
   open(): Promise<void>;
-  /** Until the next statement, which opens it again. */
+  /** The next statement reopens the file. */
   close(): Promise<void>;
 }
 
-/** As many as can cross the bridge and be converted between two frames. */
+/** The number of rows that can cross the bridge and be converted between two frames. */
 export const manyRows = 2000;
 
 /** Nothing is opened before the first statement. */
@@ -75,21 +75,21 @@ export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
       },
     );
 
-  const mapper = drizzle(async (text, values) => {
+  const orm = drizzle(async (text, values) => {
     const [rows = []] = await send(Statement({ sql: text, values }));
     if (rows.length > manyRows) await pause();
     return { rows };
   });
-  return Object.assign(mapper, {
+  return Object.assign(orm, {
     query<Row, T>(select: Select<Row>, convert: (rows: Row[]) => T): StoredQuery<T> {
       const whole = () => read(select, convert);
       return storedQuery(whole, (publish) => live.watch(select.toSQL().sql, whole, publish));
     },
     longQuery<Row, T>(select: () => LongSelect<Row>, convert: (rows: Row[]) => T[]): StoredQuery<T[]> {
-      const inPieces = (isWanted: () => boolean) => readInPieces(select, convert, isWanted);
+      const inChunks = (isWanted: () => boolean) => readInChunks(select, convert, isWanted);
       return storedQuery(
         () => read(select(), convert),
-        (publish) => live.watch(select().toSQL().sql, inPieces, publish),
+        (publish) => live.watch(select().toSQL().sql, inChunks, publish),
       );
     },
     async atomic(changes: readonly Change[]) {
@@ -107,9 +107,9 @@ export function openSqliteFile(path: string, schema: SqliteSchema): SqliteFile {
   });
 }
 
-const storedQuery = <T>(ask: () => Promise<T>, watch: StoredQuery<T>['watch']): StoredQuery<T> => ({
-  // oxlint-disable-next-line unicorn/no-thenable -- a query is awaited, as the mapper's own are
-  then: (done, failed) => ask().then(done, failed),
+const storedQuery = <T>(execute: () => Promise<T>, watch: StoredQuery<T>['watch']): StoredQuery<T> => ({
+  // oxlint-disable-next-line unicorn/no-thenable -- a query is awaited, like the ORM's own
+  then: (done, failed) => execute().then(done, failed),
   watch,
 });
 
@@ -118,28 +118,28 @@ async function read<Row, T>(select: Select<Row>, convert: (rows: Row[]) => T): P
     (found) => found,
     (error: Error) => Promise.reject(error.cause ?? error),
   );
-  const answer = convert(rows);
+  const result = convert(rows);
   if (rows.length > manyRows) await pause();
-  return answer;
+  return result;
 }
 
-/** The pieces fit together, as a change between two of them makes the whole answer unwanted. */
-async function readInPieces<Row, T>(
+/** The chunks are consistent, since a change between two of them discards the whole result. */
+async function readInChunks<Row, T>(
   select: () => LongSelect<Row>,
   convert: (rows: Row[]) => T[],
   isWanted: () => boolean,
 ): Promise<T[]> {
   const items: T[] = [];
   for (;;) {
-    const piece = await read(select().limit(manyRows).offset(items.length), convert);
-    items.push(...piece);
-    if (piece.length < manyRows || !isWanted()) return items;
+    const chunk = await read(select().limit(manyRows).offset(items.length), convert);
+    items.push(...chunk);
+    if (chunk.length < manyRows || !isWanted()) return items;
   }
 }
 
 async function bringUpToDate(schema: SqliteSchema, run: RunStatements): Promise<void> {
-  const [answer] = await run(...statements(['PRAGMA user_version']));
-  const version = Number(answer?.[0]?.[0]);
+  const [result] = await run(...statements(['PRAGMA user_version']));
+  const version = Number(result?.[0]?.[0]);
   const changes = await changesFrom(version, schema, run);
   if (changes.length > 0) await run(...changes);
 }
@@ -150,10 +150,10 @@ async function changesFrom(
   run: RunStatements,
 ): Promise<Statement[]> {
   const setVersion = version === current ? [] : [`PRAGMA user_version = ${current}`];
-  // A later version may have tables of another form.
+  // A newer version may have a different schema, so leave its tables alone.
   if (version > current) return statements(setVersion);
   const changes = version === 0 ? statements(tables.map(createTable)) : await upgrade?.(version, run);
-  // A file from elsewhere may lack an index, whatever its version.
+  // An imported file may lack an index, whatever its version.
   return [...(changes ?? []), ...statements([...indexes, ...setVersion])];
 }
 

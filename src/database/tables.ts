@@ -1,4 +1,4 @@
-/** The tables of the profile database. Phones and backups hold the same ones, so their form is fixed. */
+/** The tables of the profile database. Existing installations and backups use the same schema, so it is fixed. */
 import { integer, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { list, map, set, text as textKind } from '../../values/record.ts';
 import { OverwriteType, RuleScene } from '../models/overwrite.ts';
@@ -7,7 +7,7 @@ import { GroupType, parseGroupType } from '../models/proxies.ts';
 import { RuleAction } from '../models/rule.ts';
 import { choiceColumn, int64Column, jsonColumn, millisecondsColumn, secondsColumn } from './columns.ts';
 
-const truth = (name: string) => integer(name, { mode: 'boolean' });
+const boolColumn = (name: string) => integer(name, { mode: 'boolean' });
 const names = jsonColumn(list(textKind));
 
 export const profilesTable = sqliteTable('profiles', {
@@ -20,10 +20,10 @@ export const profilesTable = sqliteTable('profiles', {
   scriptId: int64Column('script_id'),
   autoUpdateDuration: millisecondsColumn('auto_update_duration_millis').notNull(),
   subscriptionInfo: jsonColumn(SubscriptionInfo)('subscription_info'),
-  autoUpdate: truth('auto_update').notNull(),
+  autoUpdate: boolColumn('auto_update').notNull(),
   selectedMap: jsonColumn(map(textKind))('selected_map').notNull(),
   unfoldSet: jsonColumn(set(textKind))('unfold_set').notNull(),
-  /** The place in the list. */
+  /** The position in the list. */
   order: integer('order'),
 });
 
@@ -40,12 +40,12 @@ export const rulesTable = sqliteTable('rules', {
   ruleTarget: text('rule_target'),
   ruleProvider: text('rule_provider'),
   subRule: text('sub_rule'),
-  noResolve: truth('no_resolve').notNull().default(false),
-  src: truth('src').notNull().default(false),
+  noResolve: boolColumn('no_resolve').notNull().default(false),
+  src: boolColumn('src').notNull().default(false),
 });
 
 export const profileRuleLinksTable = sqliteTable('profile_rule_mapping', {
-  /** Made of the three columns behind it, so that a rule has one link in each place. */
+  /** Built from the next three columns, so that a rule has at most one link per list. */
   id: text('id').primaryKey(),
   profileId: int64Column('profile_id').references(() => profilesTable.id, { onDelete: 'cascade' }),
   ruleId: int64Column('rule_id')
@@ -66,16 +66,16 @@ export const proxyGroupsTable = sqliteTable('proxy_groups', {
   interval: integer('interval'),
   timeout: integer('timeout'),
   maxFailedTimes: integer('max_failed_times'),
-  lazy: truth('lazy'),
-  disableUDP: truth('disable_u_d_p'),
+  lazy: boolColumn('lazy'),
+  disableUDP: boolColumn('disable_u_d_p'),
   filter: text('filter'),
   excludeFilter: text('exclude_filter'),
   excludeType: text('exclude_type'),
   expectedStatus: text('expected_status'),
-  includeAll: truth('include_all'),
-  includeAllProxies: truth('include_all_proxies'),
-  includeAllProviders: truth('include_all_providers'),
-  hidden: truth('hidden'),
+  includeAll: boolColumn('include_all'),
+  includeAllProxies: boolColumn('include_all_proxies'),
+  includeAllProviders: boolColumn('include_all_providers'),
+  hidden: boolColumn('hidden'),
   icon: text('icon'),
   order: text('order'),
 });
@@ -99,7 +99,7 @@ export const indexes = [
   'CREATE INDEX IF NOT EXISTS idx_rule_target ON rules (rule_target)',
   'CREATE INDEX IF NOT EXISTS idx_profile_scene_order ON profile_rule_mapping (profile_id, scene, "order")',
   'CREATE INDEX IF NOT EXISTS idx_profile_name_order ON proxy_groups (profile_id, name, "order")',
-  // Without it, each deleted rule costs a look at every link.
+  // Without it, each rule deletion scans all links.
   'CREATE INDEX IF NOT EXISTS idx_linked_rule ON profile_rule_mapping (rule_id)',
   'CREATE INDEX IF NOT EXISTS last_accessed_url ON icon_records (last_accessed, url)',
 ];

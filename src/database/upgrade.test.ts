@@ -16,7 +16,7 @@ afterEach(() => host.stop());
 
 const path = () => join(host.folder, 'home/database.sqlite');
 
-/** The file as the first version of the app wrote it, on a phone that never deletes what belongs to deleted rows. */
+/** Writes a version 1 file, with the orphaned rows left by installations that never cascade deletes. */
 function writeVersionOne(...more: string[]) {
   const file = new DatabaseSync(path(), { enableForeignKeyConstraints: false });
   file.exec(`
@@ -35,12 +35,12 @@ function writeVersionOne(...more: string[]) {
 const domain = { id: 300000000000000001n, ruleAction: 'DOMAIN_SUFFIX', content: 'a.example', ruleTarget: 'Proxy' } as const; // prettier-ignore
 const network = { id: 2n, ruleAction: 'IP_CIDR', content: '10.0.0.0/8', ruleTarget: 'DIRECT', noResolve: true } as const; // prettier-ignore
 
-test('a file of version 1 opens completely, without what belongs to nothing', async () => {
+test('a version 1 file is fully upgraded, dropping orphaned rows', async () => {
   writeVersionOne();
   expect(await profilesDao.all()).toMatchObject([
     { id: 7n, label: 'Home', selectedMap: new Map([['G', 'P']]) },
   ]);
-  // The greatest key was the first one.
+  // Version 1 sorted by descending key.
   expect(await rulesDao.globalRules()).toEqual([
     Rule({ ...network, order: 'a1' }),
     Rule({ ...domain, order: 'a2' }),
@@ -54,7 +54,7 @@ test('a file of version 1 opens completely, without what belongs to nothing', as
 
 test.each([
   {
-    file: 'whose rules are converted already keeps them',
+    file: 'whose rules are already converted keeps them',
     changes: [
       'ALTER TABLE rules ADD COLUMN rule_action TEXT NOT NULL DEFAULT "MATCH"',
       'ALTER TABLE rules DROP COLUMN value',
@@ -66,12 +66,12 @@ test.each([
     actions: ['MATCH', 'MATCH', 'MATCH'],
   },
   {
-    file: 'that an earlier app left half converted, with its links in order, is completed',
+    file: 'that an older app left half converted, with its links reordered, is completed',
     changes: [`ALTER TABLE rules ADD COLUMN rule_action TEXT NOT NULL DEFAULT ''`],
     actions: ['DOMAIN_SUFFIX', 'IP_CIDR'],
   },
   {
-    file: 'that an earlier app left half converted and then took for done is completed',
+    file: 'that an older app left half converted but marked as upgraded is completed',
     changes: [
       `ALTER TABLE rules ADD COLUMN rule_action TEXT NOT NULL DEFAULT ''`,
       `UPDATE rules SET rule_action = 'GEOIP' WHERE id = 2`,
@@ -81,7 +81,10 @@ test.each([
     actions: ['DOMAIN_SUFFIX', 'GEOIP'],
   },
   { file: 'without rules gets the table', changes: ['DROP TABLE rules'], actions: [] },
-  { file: 'of a later version opens as it is', changes: ['DROP TABLE rules', 'PRAGMA user_version = 3'] },
+  {
+    file: 'of a newer version opens without conversion',
+    changes: ['DROP TABLE rules', 'PRAGMA user_version = 3'],
+  },
 ])('a file $file', async ({ changes, actions }) => {
   writeVersionOne(...changes);
   expect(await profilesDao.all()).toHaveLength(1);
@@ -94,7 +97,7 @@ test('an upgrade that is killed half-way runs again', async () => {
   writeVersionOne(
     `${many} INSERT INTO rules SELECT i, 'DOMAIN,' || i || '.example,DIRECT' FROM n`,
     `${many} INSERT INTO profile_rule_mapping SELECT '7_' || i || '_custom', 7, i, 'custom', 'a' || i FROM n`,
-    // Holds the upgrade for good where it deletes the unreadable rule, with most of its work written.
+    // Stalls the upgrade when it deletes the unreadable rule, with most of its work written.
     `CREATE TRIGGER endless AFTER DELETE ON rules BEGIN SELECT count(*) FROM rules a, rules b, rules c; END`,
   );
   void profilesDao.all().then(null, () => {});

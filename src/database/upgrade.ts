@@ -1,4 +1,4 @@
-/** Version 1 of the profile database: rules are lines of text, and links are in the opposite order. */
+/** Upgrades version 1 of the profile database, where rules are text lines and links are in reverse order. */
 import { Statement } from '../../bridge/contract.ts';
 import { writeJson } from '../../values/exact-json.ts';
 import { commonPrint } from '../common/app-log.ts';
@@ -11,15 +11,15 @@ import { statements, type RunStatements } from './sqlite-file.ts';
 import { allTables, rulesTable } from './tables.ts';
 
 /**
- * Reads the old rows and answers what changes them. An earlier app may have ended in the middle of this: then the rules
- * have the new columns beside the old one, and the links are in order already. At its next start that app took the work
- * for done, so a file of version 2 can be in this state too.
+ * Reads the old rows and returns the statements that convert them. An older app may have been killed mid-upgrade: then
+ * the rules have both the old and the new columns, and the links are already reordered. On its next start that app
+ * marked the upgrade as done, so a version 2 file can be in this state too.
  */
 export async function upgradeSchema(version: number, run: RunStatements): Promise<Statement[]> {
   const columns = new Set(await firstColumn(`SELECT name FROM pragma_table_info('rules')`, run));
   const hasLines = columns.has('value');
   const isHalfDone = hasLines && columns.has('rule_action');
-  // Rules that have their type may have been changed since.
+  // Skip rules that are already converted: they may have been edited since.
   if (version > 1) return isHalfDone ? convertRules(columns, `rule_action = ''`, run) : [];
   return [
     ...statements([...allTables.map(createTable), ...orphans]),
@@ -33,7 +33,7 @@ async function firstColumn(sql: string, run: RunStatements): Promise<unknown[]> 
   return rows.map(([value]) => value);
 }
 
-/** Not every phone has removed them with the profile or rule they belong to, and no row may refer to nothing. */
+/** Some installations did not cascade deletes, and orphaned rows violate the foreign keys. */
 const orphans = [
   'DELETE FROM profile_rule_mapping WHERE rule_id NOT IN (SELECT id FROM rules) OR profile_id NOT IN (SELECT id FROM profiles)',
   'DELETE FROM proxy_groups WHERE profile_id NOT IN (SELECT id FROM profiles)',

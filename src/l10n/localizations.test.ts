@@ -15,7 +15,7 @@ let english: AppLocalizations;
 beforeAll(async () => void (english = await loadAppLocalizations('en')));
 
 describe.each(supportedLocales)('the texts in %s', (locale) => {
-  test('have the English keys, and each shows its value once', async () => {
+  test('have the same keys as English, and each interpolates its argument once', async () => {
     const texts = await loadAppLocalizations(locale);
     expect(Object.keys(texts)).toEqual(Object.keys(english));
     const wrong = Object.entries(texts).filter(([, message]) =>
@@ -32,12 +32,12 @@ test.each([
   ['ja', ['0日前', '1日前', '2日前', '21日前']],
   ['zh_CN', ['0 天前', '1 天前', '2 天前', '21 天前']],
   ['ru', ['0 дней назад', '1 день назад', '2 дня назад', '21 день назад']],
-])('days are counted in %s', async (locale, forms) => {
+])('day counts are pluralized in %s', async (locale, forms) => {
   const texts = await loadAppLocalizations(locale);
   expect([0, 1, 2, 21].map(texts.daysAgo)).toEqual(forms);
 });
 
-test('Russian counts follow the last two digits', async () => {
+test('Russian plural forms depend on the last two digits', async () => {
   const { yearsAgo } = await loadAppLocalizations('ru');
   const formOf = (count: number) => yearsAgo(count).split(' ')[1];
   expect([1, 101].map(formOf)).toEqual(['год', 'год']);
@@ -53,11 +53,11 @@ test.each([
   [null, ['de-DE'], 'en'],
   [null, [], 'en'],
   ['xx', ['ja'], 'en'],
-])('with %s stored on a phone that speaks %j the app speaks %s', (stored, device, locale) =>
+])('stored locale %s and device languages %j resolve to %s', (stored, device, locale) =>
   expect(resolveLocale(stored, device)).toBe(locale),
 );
 
-test('code without a store speaks the language that the app was given last', async () => {
+test('code without a store uses the most recently set language', async () => {
   const store = newStore();
   store.set(appLocalizationsProvider, await loadAppLocalizations('ja'));
   expect(store.get(appLocalizationsProvider).cancel).toBe('キャンセル');

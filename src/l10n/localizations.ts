@@ -4,7 +4,7 @@ import type { Messages } from './en.ts';
 
 export type AppLocalizations = Messages;
 
-/** Each language is loaded when it is chosen. */
+/** Each language is loaded on demand. */
 const tables = {
   en: async () => (await import('./en.ts')).en,
   ja: async () => (await import('./ja.ts')).ja,
@@ -12,11 +12,11 @@ const tables = {
   zh_CN: async () => (await import('./zh-cn.ts')).zhCN,
 } satisfies Record<string, () => Promise<AppLocalizations>>;
 
-/** As the settings store it; `Intl` and `lang` want "-" in place of "_". */
+/** A locale as stored in the settings. `Intl` and `lang` need "-" instead of "_". */
 export type AppLocale = keyof typeof tables;
 export const supportedLocales = Object.keys(tables) as AppLocale[];
 
-/** The language of the stored choice, else of the phone, else English. */
+/** Returns the stored locale or, if there is none, the first supported device language. Falls back to English. */
 export function resolveLocale(
   stored: string | null,
   device: readonly string[] = globalThis.navigator?.languages ?? [],
@@ -29,13 +29,13 @@ export function resolveLocale(
   return 'en';
 }
 
-/** Give the answer to `appLocalizationsProvider`. */
+/** Store the result in `appLocalizationsProvider`. */
 export const loadAppLocalizations = (stored: string | null): Promise<AppLocalizations> =>
   tables[resolveLocale(stored)]();
 
 const chosen = holder<AppLocalizations | null>(null);
 
-/** The texts for code that has no store: those that any store was given last. */
+/** Returns the texts most recently set in any store, for code that has no store. */
 export function currentAppLocalizations(): AppLocalizations {
   const texts = getDefaultStore().get(chosen);
   if (!texts) throw new Error('No texts are loaded yet');

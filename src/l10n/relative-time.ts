@@ -5,7 +5,7 @@ const minute = 60e6;
 const hour = 60 * minute;
 const day = 24 * hour;
 
-/** How long ago the time was, in words. */
+/** Formats how long ago `time` was, such as "2 days ago". */
 export function relativeTimeText(time: DateTime, texts: AppLocalizations): string {
   const passed = now().us - time.us;
   const days = Math.floor(passed / day);

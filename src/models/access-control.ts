@@ -17,7 +17,7 @@ export const AccessControlProps = record('AccessControlProps', {
 });
 export type AccessControlProps = Of<typeof AccessControlProps>;
 
-/** The package names that count in the current mode. Each mode keeps its own. */
+/** The package names for the current mode. Each mode has its own list. */
 export const currentAccessList = (props: AccessControlProps): readonly string[] =>
   props.mode === 'acceptSelected' ? props.acceptList : props.rejectList;
 
@@ -31,7 +31,7 @@ export const Package = record('Package', {
 });
 export type Package = Of<typeof Package>;
 
-/** The apps that the settings let through, picked ones first. */
+/** The apps that pass the filters, sorted with the selected ones first. */
 export function filterAndSortPackages(
   packages: readonly Package[],
   { isFilterSystemApp, isFilterNonInternetApp, sort }: AccessControlProps,

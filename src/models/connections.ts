@@ -39,7 +39,7 @@ export const TrackerInfo = record('TrackerInfo', {
 });
 export type TrackerInfo = Of<typeof TrackerInfo>;
 
-/** The records that go through every keyword, a proxy or a process, and hold the query, in their order. */
+/** The connections that match the query and every keyword (a proxy or process name), in their original order. */
 export function filterTrackerInfos(
   infos: readonly TrackerInfo[],
   keywords: readonly string[],

@@ -1,4 +1,4 @@
-/** How the app talks to the core: requests with their parameters, answers, and events. */
+/** The protocol between app and core: requests and their parameters, responses, and events. */
 import { bool, choice, int, json, kebab, map, record, text, textOf, type Of } from '../../values/record.ts';
 import { failure, success, type Result } from '../common/result.ts';
 import { ExternalControllerStatus, FindProcessMode, Mode, Tun } from './core-settings.ts';
@@ -47,7 +47,7 @@ export const ActionMethod = choice('ActionMethod', [
 ]);
 export type ActionMethod = Of<typeof ActionMethod>;
 
-/** A parameter record travels in `data` as its JSON text. */
+/** A parameter record is sent in `data` as a JSON string. */
 export const ActionRequest = record('ActionRequest', { method: ActionMethod, data: json.or(null), id: text });
 export type ActionRequest = Of<typeof ActionRequest>;
 
@@ -71,7 +71,7 @@ export const CoreEvent = record('CoreEvent', {
 });
 export type CoreEvent = Of<typeof CoreEvent>;
 
-/** `version` is the phone's Android SDK level. */
+/** `version` is the device's Android SDK level. */
 export const InitParams = record('InitParams', { homeDir: text, version: int }, kebab);
 export type InitParams = Of<typeof InitParams>;
 

@@ -1,4 +1,4 @@
-/** The core settings that are laid over every profile. Their JSON keys are the core's own. */
+/** The core settings that override every profile. Their JSON keys are the core's own. */
 import { bool, choice, int, kebab, list, map, record, text, type Of } from '../../values/record.ts';
 import { LogLevel } from './log.ts';
 import { publicRoutes } from './public-routes.ts';
@@ -9,7 +9,7 @@ export const FindProcessMode = choice('FindProcessMode', ['always', 'off']);
 export type FindProcessMode = Of<typeof FindProcessMode>;
 export const GeodataLoader = choice('GeodataLoader', ['standard', 'memconservative']);
 export type GeodataLoader = Of<typeof GeodataLoader>;
-/** Written as the address on which the core can be controlled. */
+/** Serialized as the listen address of the core's controller. */
 export const ExternalControllerStatus = choice('ExternalControllerStatus', {
   close: '',
   open: '127.0.0.1:9090',
@@ -41,7 +41,7 @@ export const Tun = record(
 );
 export type Tun = Of<typeof Tun>;
 
-/** The TUN settings as the core gets them: routes by the route mode, and automatic routing only without any. */
+/** The TUN settings sent to the core. The route mode selects the routes; auto-route is on only if there are none. */
 export function withRouteMode(tun: Tun, mode: RouteMode): Tun {
   const routeAddress = mode === 'bypassPrivate' ? publicRoutes : tun.routeAddress;
   return { ...tun, routeAddress, autoRoute: routeAddress.length === 0 };
@@ -124,7 +124,7 @@ export const PatchBraskConfig = record(
     dns: Dns.lenient(Dns()),
     geoXUrl: GeoXUrl.lenient(GeoXUrl()).as('geox-url'),
     geodataLoader: GeodataLoader.or('memconservative'),
-    /** None: the app's own user agent. */
+    /** Null means the app's own user agent. */
     globalUa: text.or(null),
     externalController: ExternalControllerStatus.or('close'),
     hosts: map(text).or(new Map()),

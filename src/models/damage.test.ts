@@ -40,13 +40,13 @@ test.each<[string, { read: (json: unknown) => unknown }, unknown]>([
   ['a connection', TrackerInfo, connection],
   ['a configuration', BraskConfig, configuration],
 ])(
-  'whatever is damaged in %s, reading gives a whole record or names the place, and keeps secrets',
+  'reading %s after random corruption gives a valid record or an error with the path, and leaks no secret',
   (_name, kind, whole) => {
     const random = seeded(7);
     let failed = 0;
     for (let run = 0; run < 2000; run++) {
       const document = structuredClone(whole) as object;
-      const place = damage(document, random);
+      const place = corrupt(document, random);
       try {
         const value = kind.read(parseJson(JSON.stringify(document)));
         if (kind === BraskConfig) continue;
@@ -63,14 +63,14 @@ test.each<[string, { read: (json: unknown) => unknown }, unknown]>([
   },
 );
 
-/** Puts something else in one place, at any depth, and gives the key of the document that leads there. */
-function damage(part: object, random: (below: number) => number): string {
+/** Replaces or deletes one value at a random depth. Returns the top-level key above it. */
+function corrupt(part: object, random: (below: number) => number): string {
   const keys = Object.keys(part);
   const key = keys[random(keys.length)] ?? '';
   const values = part as Record<string, unknown>;
   const inner = values[key];
   if (typeof inner === 'object' && inner !== null && Object.keys(inner).length > 0 && random(3) > 0) {
-    damage(inner, random);
+    corrupt(inner, random);
     return key;
   }
   const other = [null, 12345, -1.5, 1e300, '', 'text', true, [inner], [], {}, { a: inner }, [null, 5]];

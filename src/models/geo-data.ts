@@ -2,9 +2,9 @@
 import type { GeoXUrl } from './core-settings.ts';
 
 export interface GeoItem {
-  /** As the core calls it. */
+  /** The core's name for it. */
   readonly label: string;
-  /** The setting that holds its address. */
+  /** The setting that holds its download URL. */
   readonly key: Exclude<keyof GeoXUrl, '$kind'>;
   readonly fileName: string;
 }

@@ -11,11 +11,11 @@ test.each([
   [10 * 1024 ** 2, '10MB'], [1024 ** 5, '1024TB'], [2n ** 40n, '1TB'],
 ])('%s bytes are %s', (bytes, text) => expect(trafficText(bytes)).toBe(text)); // prettier-ignore
 
-test('an answer of the core is a success unless it says otherwise', () => {
-  const answer = (more: object) => resultOf(ActionResult.read({ method: 'getConfig', ...more }));
-  expect(answer({ data: { a: 1 } })).toEqual({ ok: true, value: { a: 1 } });
-  expect(answer({ data: 'bad file', code: -1 })).toEqual({ ok: false, message: 'bad file' });
-  expect(() => answer({ code: 1 })).toThrow('`1` is not one of the supported values: 0, -1');
+test('a core response is a success unless it has an error code', () => {
+  const response = (more: object) => resultOf(ActionResult.read({ method: 'getConfig', ...more }));
+  expect(response({ data: { a: 1 } })).toEqual({ ok: true, value: { a: 1 } });
+  expect(response({ data: 'bad file', code: -1 })).toEqual({ ok: false, message: 'bad file' });
+  expect(() => response({ code: 1 })).toThrow('`1` is not one of the supported values: 0, -1');
   expect(() => ActionResult.read({})).toThrow(
     'A value must be provided. Supported values: message, initBrask, ',
   );
@@ -33,7 +33,7 @@ describe('logs', () => {
   const log = (logLevel: LogLevel, payload: string) => Log({ logLevel, payload });
   const logs = [log('warning', 'a'), log('error', 'Warn the user'), log('info', 'b')];
 
-  test('are stamped when they arrive', () => {
+  test('are timestamped on arrival', () => {
     const before = currentLogTime();
     const read = Log.read({ Payload: 'x', dateTime: '1999-01-01 00:00:00' });
     expect(read).toMatchObject({ logLevel: 'info', payload: 'x' });
@@ -41,14 +41,14 @@ describe('logs', () => {
     expect(read.dateTime).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/);
   });
 
-  test('are found by level and text', () => {
+  test('are filtered by level and text', () => {
     expect(filterLogs(logs, [], 'WARN')).toEqual(logs.slice(0, 2));
     expect(filterLogs(logs, ['error'], '')).toEqual(logs.slice(1, 2));
     expect(filterLogs(logs, ['error', 'info'], '')).toEqual([]);
   });
 });
 
-test('connections are found by proxy, process and text', () => {
+test('connections are filtered by proxy, process and text', () => {
   const tracker = (id: string, chains: string[], metadata: Metadata) =>
     TrackerInfo({ id, chains, metadata, start: { us: 0, utc: true }, rule: 'MATCH', rulePayload: '' });
   const infos = [
@@ -64,7 +64,7 @@ test('connections are found by proxy, process and text', () => {
   expect(found([], 'UDP')).toEqual(['2']);
 });
 
-test('apps are filtered, picked ones first, then by name or by age', () => {
+test('apps are filtered and sorted: selected ones first, then by name or update time', () => {
   const app = (packageName: string, label: string, lastUpdateTime: number, more: Partial<Package> = {}) =>
     Package({ packageName, label, lastUpdateTime, system: false, internet: true, ...more });
   const packages = [

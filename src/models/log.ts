@@ -9,7 +9,7 @@ export type LogLevel = Of<typeof LogLevel>;
 export const formatLogTime = (time: DateTime): string => isoText({ ...time, utc: false }, ' ').slice(0, 19);
 export const currentLogTime = (): string => formatLogTime(now());
 
-/** A line is stamped when it arrives, whatever time it brings along. */
+/** A line is timestamped on arrival; any timestamp it carries is ignored. */
 export const Log = record('Log', {
   logLevel: LogLevel.or('info').as('LogLevel'),
   payload: text.or('').as('Payload'),
@@ -17,7 +17,7 @@ export const Log = record('Log', {
 });
 export type Log = Of<typeof Log>;
 
-/** The lines of every keyword's level that hold the query, in their order. */
+/** The lines that contain the query and whose level equals every keyword, in their original order. */
 export function filterLogs(logs: readonly Log[], keywords: readonly string[], query: string): Log[] {
   const wanted = query.toLowerCase();
   return logs.filter(

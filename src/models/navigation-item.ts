@@ -1,4 +1,4 @@
-/** The app's pages, and in which bars and lists each is offered. */
+/** The app's pages, and the bars and lists in which each appears. */
 import { choice, type Of } from '../../values/record.ts';
 
 export const PageLabel = choice('PageLabel', [
@@ -13,16 +13,16 @@ export const PageLabel = choice('PageLabel', [
 ]);
 export type PageLabel = Of<typeof PageLabel>;
 
-/** The bar of a narrow window, the rail of a wide one, or the list of further tools. */
+/** The bottom bar of a narrow window, the rail of a wide one, or the list on the tools page. */
 export type NavigationItemMode = 'mobile' | 'desktop' | 'more';
 
 export interface NavigationItem {
   readonly label: PageLabel;
-  /** The key of a text about the page. */
+  /** The l10n key of the page's description. */
   readonly description: 'requestsDesc' | 'connectionsDesc' | 'resourcesDesc' | 'logsDesc' | null;
-  /** Whether the page stays as it is while another is shown. */
+  /** Whether the page keeps its state while another is shown. */
   readonly keep: boolean;
-  /** An item without any is shown nowhere. */
+  /** An item with no modes is hidden. */
   readonly modes: readonly NavigationItemMode[];
 }
 

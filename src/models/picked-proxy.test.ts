@@ -17,11 +17,11 @@ test.each<[GroupType, string | null, string, string]>([
   ['Selector', null, 'gone', ''],
   ['URLTest', 'A', 'B', 'A'],
   ['Fallback', '', 'B', 'B'],
-])('a %s group at %s with the pick "%s" shows "%s"', (type, now, picked, shown) =>
+])('a %s group currently at %s with the selection "%s" shows "%s"', (type, now, picked, shown) =>
   expect(currentSelectedName(group('G', type, ['A', 'B'], now), picked)).toBe(shown),
 );
 
-test('picks are followed from group to group, and a circle ends', () => {
+test('selections are followed through nested groups, and cycles terminate', () => {
   const groups = [
     group('Proxy', 'Selector', ['Auto', 'Loop'], 'Auto', 'https://one.example'),
     group('Auto', 'URLTest', ['HK'], 'HK'),

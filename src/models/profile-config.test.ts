@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { BraskConfig, ProxyGroup } from './profile-config.ts';
 
-test('the parts of a configuration that the app needs', () => {
+test('reads the parts of a configuration that the app needs', () => {
   const config = BraskConfig.read({
     'proxy-groups': [{ name: 'G', type: 'url-test', use: ['p'], 'disable-udp': true, 'max-failed-times': 3 }],
     rules: ['DOMAIN,a.example,G', 'MATCH,G'],

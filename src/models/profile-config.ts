@@ -1,16 +1,16 @@
-/** What the app reads of a profile's configuration, and the proxy groups that users add to it. */
+/** The parts of a profile's configuration that the app reads, and the proxy groups that users add to it. */
 import { bool, int, int64, json, kebab, list, map, record, set, text, type Of } from '../../values/record.ts';
 import { snowflake } from '../common/ids.ts';
 import { GroupType, Proxy } from './proxies.ts';
 import { fromRuleText } from './rule-line.ts';
 import { Rule } from './rule.ts';
 
-/** Such as "200/302" or "200-299". A single code is mostly written without quotes, and so arrives as a number. */
+/** Such as "200/302" or "200-299". A single code is usually unquoted, so it arrives as a number. */
 const statusCodes = text.reading((source) =>
   typeof source === 'number' ? String(source) : text.read(source),
 );
 
-/** All but the first two fields and the last are the core's own. */
+/** All fields except `profileId`, `id` and `order` are defined by the core. */
 export const ProxyGroup = record(
   'ProxyGroup',
   {
@@ -49,7 +49,7 @@ const ruleLines = list(Rule).reading((source) =>
     .map((line) => fromRuleText(line)),
 );
 
-/** Reads the core's configuration; what it writes is not one. */
+/** For reading the core's configuration only: its serialized form is not a valid configuration. */
 export const BraskConfig = record(
   'BraskConfig',
   {
@@ -66,7 +66,7 @@ export const BraskConfig = record(
 );
 export type BraskConfig = Of<typeof BraskConfig>;
 
-/** What the editor of a profile's own groups and rules offers to choose from. */
+/** The options offered by the editors of a profile's custom groups and rules. */
 export const CustomOverwriteDate = record('CustomOverwriteDate', {
   proxies: list(Proxy),
   proxyGroups: list(ProxyGroup),

@@ -12,7 +12,7 @@ test.each([
     [-1n, -2n, 2n ** 63n - 1n, 0n],
   ],
   [null, [0n, 0n, 0n, 0n]],
-])('the usage in the header %j', (header, usage) => {
+])('parses the usage header %j', (header, usage) => {
   const { upload, download, total, expire } = subscriptionFromHeader(header);
   expect([upload, download, total, expire]).toEqual(usage);
 });
@@ -34,7 +34,7 @@ test('a stored profile keeps its id and its update time; missing parts take thei
   ]);
 });
 
-test('a provider reports its usage in capital letters', () => {
+test('a provider reports its usage with capitalized keys', () => {
   const provider = {
     name: 'a', type: 'Proxy', count: 3, 'vehicle-type': 'HTTP', 'update-at': '2024-05-01T08:30:00.123456789+08:00',
   }; // prettier-ignore

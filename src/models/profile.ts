@@ -28,7 +28,7 @@ export function subscriptionFromHeader(value: string | null): SubscriptionInfo {
   const parts = new Map<string, bigint>();
   for (const part of value?.split(';') ?? []) {
     const [key = '', digits = ''] = part.trim().split('=');
-    parts.set(key, wholeNumber(digits));
+    parts.set(key, parseInt64(digits));
   }
   const part = (key: string) => parts.get(key) ?? 0n;
   return SubscriptionInfo({
@@ -39,8 +39,8 @@ export function subscriptionFromHeader(value: string | null): SubscriptionInfo {
   });
 }
 
-/** A 64-bit number in decimal or hexadecimal digits; 0 for anything else. */
-function wholeNumber(source: string): bigint {
+/** Parses a decimal or hexadecimal 64-bit integer; returns 0 for anything else. */
+function parseInt64(source: string): bigint {
   const match = /^([+-]?)(0x[\da-f]+|\d+)$/i.exec(source.trim());
   if (!match?.[2]) return 0n;
   const size = BigInt(match[2]);
@@ -50,7 +50,7 @@ function wholeNumber(source: string): bigint {
   return value === signed ? value : 0n;
 }
 
-/** Reads what the core reports of a proxy provider: the same with capital letters. */
+/** Reads a proxy provider's usage as the core reports it: the same fields with capitalized keys. */
 export function subscriptionFromCore(json: unknown): SubscriptionInfo | null {
   return json === null ? null : { ...CoreSubscription.read(json), $kind: 'SubscriptionInfo' };
 }
@@ -73,7 +73,7 @@ export const Profile = record('Profile', {
   autoUpdateDuration: duration,
   subscriptionInfo: SubscriptionInfo.or(null),
   autoUpdate: bool.or(true),
-  /** The picked proxy of each group. */
+  /** The selected proxy of each group. */
   selectedMap: map(text).or(new Map()),
   unfoldSet: set(text).or(new Set<string>()),
   overwriteType: OverwriteType.or('standard'),
@@ -89,5 +89,5 @@ export const newProfile = ({ label = '', url = '' }: { label?: string; url?: str
 
 export const displayLabel = ({ label, id }: Profile): string => label.trim() || String(id);
 
-/** Marks a running update of the profile. */
+/** The key that tracks an update of this profile in progress. */
 export const updatingKey = (profile: Profile): string => `profile_${profile.id}`;

@@ -4,7 +4,7 @@ import {
 } from '../../values/record.ts'; // prettier-ignore
 import { subscriptionFromCore, SubscriptionInfo } from './profile.ts';
 
-/** Written as the core's keyword. The core's listing of proxies holds the names themselves. */
+/** Serialized as the configuration keyword. The core's proxy list uses the names (such as URLTest) instead. */
 export const GroupType = choice('GroupType', {
   Selector: 'select',
   URLTest: 'url-test',
@@ -21,7 +21,7 @@ const groupTypes = new Map(
   ]),
 );
 
-/** Reads a keyword or a name, in capital letters or not. */
+/** Parses a keyword or a name, ignoring case. */
 export const parseGroupType = (source: unknown): GroupType =>
   groupTypes.get(text.read(source).toLowerCase()) ?? GroupType.read(source);
 
@@ -60,14 +60,14 @@ export const ExternalProvider = record(
 );
 export type ExternalProvider = Of<typeof ExternalProvider>;
 
-/** Marks a running update of the provider. */
+/** The key that tracks an update of this provider in progress. */
 export const updatingProviderKey = (name: string): string => `provider_${name}`;
 
-/** In milliseconds. None: not tested; 0: a test is running; -1: it timed out. */
+/** In milliseconds. Null: not tested; 0: a test is running; -1: it timed out. */
 export const Delay = record('Delay', { name: text, url: text, value: int.or(null) });
 export type Delay = Of<typeof Delay>;
 
-/** The proxy that is reached through the picks of groups, with the test address of the last group passed. */
+/** The proxy that nested group selections resolve to, with the test URL of the innermost group. */
 export const SelectedProxyState = record('SelectedProxyState', {
   proxyName: text,
   group: bool.or(false),

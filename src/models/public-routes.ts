@@ -1,4 +1,4 @@
-/** Every address but the private, local, multicast and broadcast ones, in as few blocks as possible. */
+/** All IP addresses except private, local, multicast and broadcast ones, in as few CIDR blocks as possible. */
 export const publicRoutes: readonly string[] = Object.freeze(
   `
     1.0.0.0/8 2.0.0.0/7 4.0.0.0/6 8.0.0.0/7 11.0.0.0/8 12.0.0.0/6

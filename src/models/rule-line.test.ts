@@ -18,12 +18,12 @@ test.each<[string, Partial<RuleType>]>([
   ['DOMAIN,example.org', { content: 'example.org', ruleTarget: 'example.org' }],
 ])('%s', (line, rule) => expect(fromRuleText(line, 1n)).toMatchObject(rule));
 
-test('a line without a target is refused', () => {
+test('a line without a target is rejected', () => {
   for (const line of ['DIRECT', 'src', ',,', ' '])
     expect(() => fromRuleText(line, 1n)).toThrow('has no target');
 });
 
-describe('a line becomes a rule and the same line again', () => {
+describe('a line survives parsing and formatting', () => {
   const special: Partial<Record<RuleAction, string>> = {
     MATCH: 'MATCH,Auto',
     AND: 'AND,((DOMAIN,a.example),(OR,((NETWORK,UDP),(IP-CIDR,10.0.0.0/8,no-resolve)))),REJECT',
@@ -42,7 +42,7 @@ describe('a line becomes a rule and the same line again', () => {
   });
 });
 
-test('an absent part is an empty text; flags are written only where the core knows them', () => {
+test('a missing part is written as an empty string; flags only where the core supports them', () => {
   const flags = { src: true, noResolve: true };
   expect(ruleLine(Rule({ id: 1n, ruleAction: 'DOMAIN', ...flags }))).toBe('DOMAIN,,');
   expect(ruleLine(Rule({ id: 1n, ruleAction: 'IP_ASN', content: '1', ruleTarget: 'A', ...flags }))).toBe(

@@ -5,7 +5,7 @@ import { Rule, RuleAction, ruleKeyword } from './rule.ts';
 
 const actions = new Map(RuleAction.names.map((action) => [ruleKeyword(action), action]));
 
-/** Fails with a `ReadError` for a line without a target. A line of an unknown type reads as DOMAIN. */
+/** Throws a `ReadError` for a line without a target. An unknown type is parsed as DOMAIN. */
 export function fromRuleText(line: string, id: bigint = snowflake.nextId()): Rule {
   if (line === '') return Rule({ id, ruleAction: 'DOMAIN', ruleTarget: 'DIRECT' });
   const { parts, flags } = splitLine(line);
@@ -24,7 +24,7 @@ export function fromRuleText(line: string, id: bigint = snowflake.nextId()): Rul
   });
 }
 
-/** Only what stands behind the target is a flag: a content may be called the same. */
+/** Only parts after the target are flags: the content can also be "src" or "no-resolve". */
 function splitLine(line: string): { parts: string[]; flags: Set<string> } {
   const parts = line.replace(/^,+|[\s,]+$/g, '').split(',');
   const flags = new Set<string>();

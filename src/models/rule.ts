@@ -41,7 +41,7 @@ export type RuleAction = Of<typeof RuleAction>;
 /** The type as the core writes it: DOMAIN-SUFFIX. */
 export const ruleKeyword = (action: RuleAction): string => action.replaceAll('_', '-');
 
-/** The targets that are always there. */
+/** The built-in targets. */
 export const RuleTarget = choice('RuleTarget', ['DIRECT', 'REJECT']);
 export type RuleTarget = Of<typeof RuleTarget>;
 
@@ -50,9 +50,9 @@ export const Rule = record('Rule', {
   ruleAction: RuleAction,
   content: text.or(null),
   ruleTarget: text.or(null),
-  /** In place of a content, for RULE_SET only. */
+  /** Used instead of `content`, for RULE_SET only. */
   ruleProvider: text.or(null),
-  /** In place of a target, for SUB_RULE only. */
+  /** Used instead of `ruleTarget`, for SUB_RULE only. */
   subRule: text.or(null),
   noResolve: bool.or(false),
   src: bool.or(false),

@@ -16,7 +16,7 @@ const full = Config({
   excludeSSIDs: ['Office', '家'],
 });
 
-test('a document is written and read without loss, but never with the password', () => {
+test('a document round-trips without loss, except that the password is never written', () => {
   const source = writeJson(full);
   expect(source).toContain('"currentProfileId":300000000000000001,');
   expect(source + textOf(full)).not.toContain('hidden-word');
@@ -26,7 +26,7 @@ test('a document is written and read without loss, but never with the password',
   expect(read({ davProps: { uri: 'u', user: 'me', password: 'old' } }).davProps?.password).toBe('old');
 });
 
-test('a document that a phone wrote is written again key for key', () => {
+test('a document written by the phone app round-trips key for key', () => {
   const source = `{"currentProfileId":300000000000000001,"overrideDns":true,
     "hotKeyActions":[{"action":"view","key":65,"modifiers":["capsLock"]}],
     "appSettingProps":{"locale":"zh_CN","dashboardWidgets":["outboundModeV2","intranetIp"],"onlyStatisticsProxy":true,
@@ -59,13 +59,13 @@ test('a document that a phone wrote is written again key for key', () => {
   expect(writeJson(Config.read(parseJson(source)))).toBe(source);
 });
 
-test('an empty document gives the defaults; only a missing theme gives its own colour', () => {
+test('an empty document gives the defaults; the default colour applies only if the whole theme is missing', () => {
   expect(equal(read({ version: 1 }), Config())).toBe(true);
   expect(read({}).themeProps.primaryColor).toBe(0xffd8c0c3);
   expect(read({ themeProps: {} }).themeProps.primaryColor).toBeNull();
 });
 
-test('damaged groups that can be spared take their defaults, the rest stays', () => {
+test('corrupt lenient groups fall back to their defaults, and the rest is kept', () => {
   const config = read({
     overrideDns: true,
     appSettingProps: { autoRun: 'yes', locale: 'en' },
@@ -107,7 +107,7 @@ test.each([
   [{ patchBraskConfig: { 'external-controller': '0.0.0.0:9090' } }, 'patchBraskConfig.external-controller'],
   [{ patchBraskConfig: { tun: 'on' } }, 'patchBraskConfig.tun'],
   [{ excludeSSIDs: ['a', 1] }, 'excludeSSIDs'],
-])('any other damage fails the whole document: %j', (source, path) => {
+])('any other corruption fails the whole document: %j', (source, path) => {
   expect(() => read(source)).toThrowError(expect.objectContaining({ path }) as Error);
 });
 

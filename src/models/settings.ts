@@ -1,4 +1,4 @@
-/** The settings document: every setting the user makes, in its groups. */
+/** The settings document: all user settings, in groups. */
 import { bool, choice, int, int64, list, real, record, set, text, type Of } from '../../values/record.ts';
 import { AccessControlProps } from './access-control.ts';
 import { PatchBraskConfig, RouteMode } from './core-settings.ts';
@@ -17,14 +17,14 @@ export const DashboardWidget = choice('DashboardWidget', [
 ]);
 export type DashboardWidget = Of<typeof DashboardWidget>;
 
-/** What a restored backup does to the data that is there: it is merged with it, or takes its place. */
+/** Whether a restored backup is merged with the existing data (`compatible`) or replaces it (`override`). */
 export const RestoreStrategy = choice('RestoreStrategy', ['compatible', 'override']);
 export type RestoreStrategy = Of<typeof RestoreStrategy>;
 export const RestoreOption = choice('RestoreOption', ['all', 'onlyProfiles']);
 export type RestoreOption = Of<typeof RestoreOption>;
 
 export const AppSettingProps = record('AppSettingProps', {
-  /** None: the language of the phone. */
+  /** Null means the device's language. */
   locale: text.or(null),
   dashboardWidgets: list(DashboardWidget).lenient([
     'networkSpeed',
@@ -111,9 +111,9 @@ export type SchemeVariant = Of<typeof SchemeVariant>;
 export const TextScale = record('TextScale', { enable: bool.or(false), scale: real.or(1) });
 export type TextScale = Of<typeof TextScale>;
 
-/** Colours are numbers: alpha, red, green, blue. */
+/** Colours are ARGB integers. */
 export const ThemeProps = record('ThemeProps', {
-  /** None: the colour of the system. */
+  /** Null means the system colour. */
   primaryColor: int.or(null),
   primaryColors: list(int).or([
     0xff795548, 0xff03a9f4, 0xffffff00, 0xffbbc9cc, 0xffabd397, 0xffd8c0c3, 0xff665390,
@@ -148,7 +148,7 @@ export const ProxiesStyleProps = record('ProxiesStyleProps', {
 });
 export type ProxiesStyleProps = Of<typeof ProxiesStyleProps>;
 
-/** Where the window of a desktop app stands. */
+/** Size and position of a desktop window. */
 export const WindowProps = record('WindowProps', {
   width: real.or(0),
   height: real.or(0),
@@ -157,7 +157,7 @@ export const WindowProps = record('WindowProps', {
 });
 export type WindowProps = Of<typeof WindowProps>;
 
-/** The WebDAV server that keeps backups. Its password lies in the secure storage; only old documents hold it. */
+/** The WebDAV server for backups. The password is kept in secure storage; only old documents contain it. */
 export const DAVProps = record('DAVProps', {
   uri: text,
   user: text,

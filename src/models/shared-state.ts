@@ -1,4 +1,4 @@
-/** What the phone's VPN service must know. */
+/** The state shared with the host's VPN service. */
 import { bool, int, list, record, text, type Of } from '../../values/record.ts';
 import { AccessControlProps } from './access-control.ts';
 import { SetupParams } from './core-protocol.ts';

@@ -1,4 +1,4 @@
-/** What background tasks are given and give back. */
+/** Inputs and outputs of background tasks. */
 import { bool, int, int64, list, map, opaque, record, text, type Of } from '../../values/record.ts';
 import { PatchBraskConfig } from './core-settings.ts';
 import { ProfileRuleLink, Script } from './overwrite.ts';
@@ -8,42 +8,42 @@ import { ProxiesData } from './proxies.ts';
 import { Rule } from './rule.ts';
 import { ProxiesSortType } from './settings.ts';
 
-/** A JSON object as it was read. */
+/** A raw JSON object. */
 const jsonObject = opaque<Readonly<Record<string, unknown>>>();
 
-/** All that the final configuration is made of. */
+/** The inputs for building the final configuration. */
 export const MakeRealProfileState = record('MakeRealProfileState', {
   profilesPath: text,
   profileId: int64,
-  /** The profile's configuration as the core read it, after its script. */
+  /** The profile's configuration as parsed by the core, after its script has run. */
   rawConfig: jsonObject,
   realPatchConfig: PatchBraskConfig,
   overrideDns: bool,
   appendSystemDns: bool,
-  /** Take the place of the profile's own, if there are any. */
+  /** These groups and rules replace the profile's own, unless empty. */
   proxyGroups: list(ProxyGroup),
   rules: list(Rule),
-  /** Stand before the profile's own rules. */
+  /** Inserted before the profile's own rules. */
   addedRules: list(Rule),
   defaultUA: text,
 });
 export type MakeRealProfileState = Of<typeof MakeRealProfileState>;
 
-/** What the groups of the proxies page are made of. */
+/** The inputs for computing the groups on the proxies page. */
 export const ComputeGroupsState = record('ComputeGroupsState', {
   proxiesData: ProxiesData,
   sortType: ProxiesSortType,
-  /** By test address and proxy. */
+  /** Keyed by test URL, then proxy name. */
   delayMap: map(map(int.or(null))),
-  /** The picked proxy of each group. */
+  /** The selected proxy of each group. */
   selectedMap: map(text),
   defaultTestUrl: text,
 });
 export type ComputeGroupsState = Of<typeof ComputeGroupsState>;
 
-/** The content of an older app's data or of a backup. */
+/** The data of a backup or of an older app version. */
 export const MigrationData = record('MigrationData', {
-  /** The settings document as it was found. */
+  /** The raw settings document. */
   configMap: jsonObject.or(null),
   rules: list(Rule).or([]),
   scripts: list(Script).or([]),

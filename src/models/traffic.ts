@@ -1,4 +1,4 @@
-/** Traffic counters, and byte counts as the user reads them. */
+/** Traffic counters, and formatting of byte counts. */
 import { real, record, type Of } from '../../values/record.ts';
 
 /** In bytes: a rate or a total. */
@@ -12,7 +12,7 @@ export interface TrafficShow {
   readonly unit: (typeof units)[number];
 }
 
-/** With one decimal at most: 1536 bytes are 1.5 KB. */
+/** Rounds to at most one decimal: 1536 bytes is 1.5 KB. */
 export function trafficShow(bytes: number | bigint): TrafficShow {
   let value = Number(bytes);
   let unit = 0;

@@ -9,13 +9,13 @@ import { rootNavigator, type Surface } from './navigator.ts';
 
 function Opener({ surface, name, inside }: { surface: Surface; name: string; inside?: React.ReactNode }) {
   const show = useShow();
-  const [answer, setAnswer] = useState('nothing yet');
+  const [result, setResult] = useState('nothing yet');
   const open = async () =>
-    setAnswer(String(await show({ surface, content: <Inside name={name}>{inside}</Inside> })));
+    setResult(String(await show({ surface, content: <Inside name={name}>{inside}</Inside> })));
   return (
     <>
       <button onClick={() => void open()}>Open {name}</button>
-      <output aria-label={`Answer of ${name}`}>{answer}</output>
+      <output aria-label={`Result of ${name}`}>{result}</output>
     </>
   );
 }
@@ -25,13 +25,13 @@ function Inside({ name, children }: { name: string; children: React.ReactNode })
   return (
     <div style={{ background: 'white' }}>
       <h2 id={route.id}>{name}</h2>
-      <button onClick={() => route.close('yes')}>Answer {name}</button>
+      <button onClick={() => route.close('yes')}>Confirm {name}</button>
       {children}
     </div>
   );
 }
 
-test('focus moves into what opens and back to its opener; what is below can not be reached', async () => {
+test('focus moves into a dialog and back to its opener; the layer below cannot be focused', async () => {
   await render(
     <NavigatorView>
       <Opener surface="dialog" name="question" />
@@ -44,7 +44,7 @@ test('focus moves into what opens and back to its opener; what is below can not 
   (opener.element() as HTMLElement).focus();
   await expect.element(dialog).toHaveFocus();
   await userEvent.keyboard('{Tab}{Enter}');
-  await expect.element(page.getByLabelText('Answer of question')).toHaveTextContent('yes');
+  await expect.element(page.getByLabelText('Result of question')).toHaveTextContent('yes');
   await expect.element(opener).toHaveFocus();
   await expect.element(dialog).not.toBeInTheDocument();
 });
@@ -66,7 +66,7 @@ test("the browser's back button closes one layer at a time", async () => {
   await expect.element(page.getByRole('heading', { name: 'page' })).not.toBeInTheDocument();
 });
 
-test("quick presses of the browser's back button all count, and the app never runs out of them", async () => {
+test("rapid presses of the browser's back button all count, and the history entries never run out", async () => {
   await render(<button>Tap</button>);
   const back = vi.fn();
   onTestFinished(listenForBrowserBack(back));
@@ -108,10 +108,10 @@ test('a page with unsaved changes asks before it closes', async () => {
   await expect.element(page.getByText('Not saved')).toBeVisible();
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByText('Not saved')).not.toBeInTheDocument();
-  await expect.element(page.getByLabelText('Answer of editor')).toHaveTextContent('undefined');
+  await expect.element(page.getByLabelText('Result of editor')).toHaveTextContent('undefined');
 });
 
-test('what opens keeps the colours of its opener, also when they change', async () => {
+test("a dialog uses its opener's theme and follows changes to it", async () => {
   const view = (dark: boolean) => (
     <Theme seed={0xff00695c}>
       <NavigatorView>

@@ -1,4 +1,4 @@
-/** Shows a navigator's stack over a home view, and opens things on it. */
+/** Renders a navigator's stack over a home view, and provides the hooks that open routes on it. */
 import {
   createContext,
   useCallback,
@@ -26,18 +26,20 @@ function usePlace() {
 
 export const useNavigator = () => usePlace().navigator;
 
-/** The page, sheet, dialog or popup around the component; undefined in the home view. */
+/** Returns the enclosing page, sheet, dialog or popup; undefined in the home view. */
 export function useRoute(): Route | undefined {
   const { layer } = usePlace();
   return layer instanceof Route ? layer : undefined;
 }
 
 interface ShowOptions extends Omit<RouteOptions, 'theme'> {
-  /** Over the whole screen, not only over the area of the nearest navigator. */
+  /** Covers the whole screen instead of only the nearest navigator's area. */
   isGlobal?: boolean;
 }
 
-/** Opens content over the nearest navigator in the colours of the caller. Resolves with what it is closed with. */
+/**
+ * Returns a function that opens a route on the nearest navigator in the caller's theme and resolves with its result.
+ */
 export function useShow() {
   const nearest = useNavigator();
   const theme = useThemeSource();
@@ -48,7 +50,7 @@ export function useShow() {
   );
 }
 
-/** While active, back first asks this guard whether the surrounding page may close. The newest is asked first. */
+/** While active, going back first asks `guard` whether the enclosing page may close. The newest guard runs first. */
 export function useBackGuard(guard: BackGuard, isActive = true) {
   const { layer } = usePlace();
   const latest = useRef(guard);
@@ -62,7 +64,7 @@ export function useBackGuard(guard: BackGuard, isActive = true) {
 }
 
 interface NavigatorViewProps {
-  /** Only the app's own view has `rootNavigator`; others make theirs. */
+  /** Only the app's root view passes one (`rootNavigator`); nested views create their own. */
   navigator?: Navigator;
   children: ReactNode;
 }
@@ -75,7 +77,7 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
 
   useEffect(() => {
     around?.layer.navigators.add(navigator);
-    // What is open stays open: a page that is only hidden comes back as it was.
+    // Leave the routes open, so that a page that was only hidden comes back unchanged.
     return () => void around?.layer.navigators.delete(navigator);
   }, [around, navigator]);
   useEscape(navigator, !around);
@@ -118,7 +120,7 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
   );
 }
 
-/** A page that slides in moves what lies right under it a little way along. */
+/** Whether the next open route is a page that slides in, which shifts the layer beneath it. */
 function pushesAside(above: readonly Route[]) {
   const next = above.find((route) => route.isOpen)?.options;
   return next?.surface === 'page' && !next.origin && !next.motion;
@@ -196,7 +198,7 @@ function RouteView({ route, isOpen, isTop, isAside }: RouteViewProps) {
   );
 }
 
-/** Focus goes into what opens, and back to where it was when that closes. */
+/** Moves focus into the route when it opens, and restores it when the route closes. */
 function useFocus(surface: { current: HTMLElement | null }, isOpen: boolean) {
   const [opener] = useState(() => document.activeElement);
   useLayoutEffect(() => {
@@ -207,7 +209,7 @@ function useFocus(surface: { current: HTMLElement | null }, isOpen: boolean) {
   }, [surface, isOpen, opener]);
 }
 
-/** A popup stays beside its control, also when the layout changes. */
+/** Keeps a popup next to its control, even when the layout changes. */
 function usePopupPlace(route: Route, surface: { current: HTMLElement | null }) {
   const { surface: kind, origin } = route.options;
   useLayoutEffect(() => {

@@ -1,13 +1,13 @@
-/** Turns the browser's back button into the one back action of the app. */
+/** Routes the browser's back button to the app's back action. */
 
-/** History entries that the app stands on. A browser cannot be stopped from going back, so each press uses one up. */
+/** Number of spare history entries. Browser back cannot be prevented, so each press uses one up. */
 const entries = 10;
 /** With so few left, a quick series of presses could leave the app. */
 const fewEntries = 3;
 
 const currentEntry = () => (history.state as { entry?: number } | null)?.entry ?? 0;
 
-/** Answers the function that ends it. */
+/** Returns the unsubscribe function. */
 export function listenForBrowserBack(back: () => void): () => void {
   let entry = currentEntry();
   const refill = () => {
@@ -16,7 +16,7 @@ export function listenForBrowserBack(back: () => void): () => void {
   const moved = () => {
     const presses = entry - currentEntry();
     entry = currentEntry();
-    // Only as a last resort: going forward takes a while, and a press in that time is lost.
+    // Last resort: going forward is asynchronous, and a press during that time is lost.
     if (entry <= fewEntries) history.go(entries - entry);
     for (let press = 0; press < presses; press++) back();
   };
@@ -24,7 +24,7 @@ export function listenForBrowserBack(back: () => void): () => void {
   const { signal } = ended;
   refill();
   addEventListener('popstate', moved, { signal });
-  // Not at once after a press: browsers skip the entries of a page that adds one without having been tapped.
+  // Refill on a click, not right after a press: browsers skip history entries added without user interaction.
   addEventListener('click', refill, { signal, capture: true });
   return () => ended.abort();
 }

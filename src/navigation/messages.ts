@@ -1,4 +1,4 @@
-/** Messages, questions and notices that any code can send. They wait here until a component shows them. */
+/** Queues for the messages, questions and notices that any code can send. Components display them. */
 import type { ReactNode } from 'react';
 import { commonPrint } from '../common/app-log.ts';
 import { Watched } from '../common/watched.ts';
@@ -18,11 +18,11 @@ export interface MessageOptions {
   title?: string | undefined;
   confirmText?: string | undefined;
   cancelText?: string | undefined;
-  /** False: there is only the button that confirms. */
+  /** If false, only the confirm button is shown. */
   cancelable?: boolean | undefined;
 }
 
-/** What failed while several things were updated: its name, and why. */
+/** One failure of a batch update: the item's name and the error message. */
 export interface UpdatingMessage {
   label: string;
   text: string;
@@ -34,20 +34,20 @@ export type Question = { id: string } & (
   | { kind: 'disclaimer' }
 );
 
-/** Things to show one after another. Each is answered once, and then makes room for the next. */
+/** Items shown one at a time. `answer` removes an item and resolves the promise that `add` returned for it. */
 class Queue<Item extends { id: string }, Answer> {
   readonly items = new Watched<readonly Item[]>([]);
-  readonly #answers = new Map<string, (answer: Answer) => void>();
+  readonly #resolvers = new Map<string, (answer: Answer) => void>();
 
   add(item: Item): Promise<Answer> {
     this.items.set([...this.items.get(), item]);
-    return new Promise((answer) => this.#answers.set(item.id, answer));
+    return new Promise((resolve) => this.#resolvers.set(item.id, resolve));
   }
 
   answer(item: Item, answer: Answer) {
     this.items.set(this.items.get().filter((other) => other !== item));
-    this.#answers.get(item.id)?.(answer);
-    this.#answers.delete(item.id);
+    this.#resolvers.get(item.id)?.(answer);
+    this.#resolvers.delete(item.id);
   }
 }
 
@@ -56,21 +56,21 @@ export const waitingMessages = {
   questions: new Queue<Question, boolean | undefined>(),
 };
 
-/** A short notice at the top of the screen. An empty text shows nothing, nor does one that is waiting already. */
+/** Shows a short notice at the top of the screen. Ignores an empty string and a text that is already queued. */
 export function showNotifier(text: string, action?: NoticeAction) {
   if (!text || waitingMessages.notices.items.get().some((notice) => notice.text === text)) return;
   commonPrint.log(`message: ${text}`);
   void waitingMessages.notices.add({ id: crypto.randomUUID(), text, action });
 }
 
-/** True when confirmed, false when cancelled, undefined when dismissed. */
+/** Resolves with true if confirmed, false if cancelled and undefined if dismissed. */
 export const showMessage = (message: ReactNode, options: MessageOptions = {}) =>
   waitingMessages.questions.add({ id: crypto.randomUUID(), kind: 'message', message, options });
 
 export const showAllUpdatingMessagesDialog = (messages: readonly UpdatingMessage[]) =>
   waitingMessages.questions.add({ id: crypto.randomUUID(), kind: 'updates', messages });
 
-/** Whether the user agreed. */
+/** Resolves with whether the user agreed. */
 export async function showDisclaimer(): Promise<boolean> {
   return (await waitingMessages.questions.add({ id: crypto.randomUUID(), kind: 'disclaimer' })) ?? false;
 }

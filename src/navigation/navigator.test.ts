@@ -2,11 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { Navigator, type Surface } from './navigator.ts';
 
 const open = (navigator: Navigator, surface: Surface = 'page') => {
-  const answer = navigator.push<string>({ surface, content: null });
-  return { answer, route: navigator.routes.get().at(-1)! };
+  const result = navigator.push<string>({ surface, content: null });
+  return { result, route: navigator.routes.get().at(-1)! };
 };
 
-test('back closes what is innermost, one layer at a time', async () => {
+test('back closes the innermost layer, one at a time', async () => {
   const root = new Navigator();
   const page = open(root);
   const sheet = open(root, 'bottomSheet');
@@ -19,34 +19,34 @@ test('back closes what is innermost, one layer at a time', async () => {
   expect(root.back()).toBe(true);
   expect([sheet.route.isOpen, page.route.isOpen]).toEqual([false, true]);
   page.route.close('value');
-  expect(await page.answer).toBe('value');
-  expect(await sheet.answer).toBeUndefined();
+  expect(await page.result).toBe('value');
+  expect(await sheet.result).toBeUndefined();
   expect(root.back()).toBe(false);
 });
 
-test('a guard keeps the page, and a second back waits for its answer', async () => {
+test('a guard keeps the page open, and a second back is ignored while the guard is pending', async () => {
   const root = new Navigator();
   const below = open(root);
   const { route } = open(root);
-  let answer: (mayClose: boolean) => void = () => {};
-  const guard = vi.fn(() => new Promise<boolean>((resolve) => (answer = resolve)));
+  let resolveGuard: (mayClose: boolean) => void = () => {};
+  const guard = vi.fn(() => new Promise<boolean>((resolve) => (resolveGuard = resolve)));
   route.guards.add(guard);
 
   root.back();
   root.back();
   expect(guard).toHaveBeenCalledTimes(1);
-  answer(false);
+  resolveGuard(false);
   await vi.waitFor(() => {
     root.back();
     expect(guard).toHaveBeenCalledTimes(2);
   });
   expect(route.isOpen).toBe(true);
-  answer(true);
+  resolveGuard(true);
   await vi.waitFor(() => expect(route.isOpen).toBe(false));
   expect(below.route.isOpen).toBe(true);
 });
 
-test("a guard on a sheet's first page decides about the sheet", async () => {
+test("a guard on a sheet's first page decides whether the sheet closes", async () => {
   const root = new Navigator();
   const sheet = open(root, 'sideSheet');
   const inner = new Navigator({ navigator: root, layer: sheet.route });

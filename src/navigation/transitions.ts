@@ -1,11 +1,11 @@
-/** How a page, sheet, dialog or popup comes and goes, and where a popup stands. */
+/** Enter and exit transitions of pages, sheets, dialogs and popups, and popup placement. */
 import { animate, curves } from '../theme/motion.ts';
 import type { Route, Surface } from './navigator.ts';
 
 interface Shown {
   route: Route;
   surface: HTMLElement;
-  /** What dims the layers below; behind a page, its background. */
+  /** Dims the layers below; for a page, it is the background. */
   backdrop: HTMLElement;
 }
 
@@ -18,11 +18,11 @@ interface Motion {
 
 export type RouteMotion = Record<'enter' | 'leave', Motion>;
 
-/** Up to this width sheets come from below, and pages slide. */
+/** Up to this width, sheets open from the bottom and pages slide in. */
 export const isMobileView = () => innerWidth <= 600;
 
 const appear = { opacity: [0, 1] };
-/** Without a first value: what is closed while it still opens goes on from where it is. */
+/** No start value, so that a route closed while still opening fades from its current opacity. */
 const disappear = { opacity: 0 };
 
 const entering: Record<Surface, Motion> = {
@@ -76,7 +76,7 @@ const leaving: Record<Surface, Motion> = {
   popup: { duration: 120, easing: 'linear', surface: disappear, backdrop: disappear },
 };
 
-/** Pages inside a sheet come from its edge, over the page before, which fades. */
+/** Pages inside a sheet slide in from its edge while the previous page fades out. */
 const slideIn: Motion = {
   duration: 400,
   easing: curves.decelerate,
@@ -104,7 +104,7 @@ function motionOf({ route, backdrop }: Shown, isOpening: boolean): Motion {
   if (route.navigator.isInSheet) return isOpening ? slideIn : slideOut;
   if (!isMobileView()) return isOpening ? fade : fadeAway;
   const row = rectangleOf(origin);
-  // The backdrop is measured, as the page itself may still be on its way.
+  // Measure the backdrop, because the page itself may still be animating.
   return row ? transform(backdrop.getBoundingClientRect(), row, isOpening) : usual;
 }
 
@@ -114,7 +114,7 @@ const run = (shown: Shown, { surface, backdrop, ...timing }: Motion, fill: FillM
     animate(shown.backdrop, backdrop, { ...timing, fill }),
   ]);
 
-/** Of an element that still stands in the page. */
+/** Returns the element's bounds, or undefined if it is no longer rendered. */
 function rectangleOf(element: Element | null | undefined) {
   const rectangle = element?.getBoundingClientRect();
   return rectangle && rectangle.width > 0 ? rectangle : undefined;
@@ -147,7 +147,7 @@ interface Size {
   height: number;
 }
 
-/** Left and top of a popup whose upper right corner stands at its control, kept inside the area. */
+/** Aligns the popup's top right corner with its control and clamps it to the area. Returns its left and top. */
 export function placePopup(control: DOMRect, popup: Size, area: Size) {
   const within = (at: number, free: number) => Math.max(0, Math.min(at, free - 16));
   return {

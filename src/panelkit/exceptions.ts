@@ -1,4 +1,4 @@
-/** What the SDK throws. The message is the panel's own text where there is one, and never holds a secret. */
+/** Base class of the SDK's exceptions. The message is the panel's own if there is one, and never holds a secret. */
 import type { HttpFailureKind } from '../common/http/http.ts';
 
 export class XBoardException extends Error {
@@ -33,12 +33,12 @@ export class ParameterException extends XBoardException {
   override readonly name = 'ParameterException';
 }
 
-/** The SDK was used before it was started, or started with wrong arguments. */
+/** The SDK was used before initialization, or initialized with invalid arguments. */
 export class ConfigException extends XBoardException {
   override readonly name = 'ConfigException';
 }
 
-/** The panel refused, or its answer cannot be read. */
+/** The panel rejected the request, or its response cannot be parsed. */
 export class ApiException extends XBoardException {
   override readonly name = 'ApiException';
   constructor(
@@ -50,17 +50,17 @@ export class ApiException extends XBoardException {
   }
 }
 
-/** The panel no longer knows the login. */
+/** The login has expired or is invalid. */
 export class AuthException extends XBoardException {
   override readonly name = 'AuthException';
 }
 
-/** No answer, or one with a status of neither success nor refusal. */
+/** There was no usable response, or its status was neither 2xx nor 4xx. */
 export class NetworkException extends XBoardException {
   override readonly name = 'NetworkException';
-  /** What kept the answer away; null when there was one. */
+  /** Why there was no response; null if there was one. */
   readonly failure: HttpFailureKind | null;
-  /** Nothing reached the panel, so sending the request again cannot do anything twice. */
+  /** Nothing reached the panel, so the request is safe to retry. */
   readonly neverSent: boolean;
 
   constructor(

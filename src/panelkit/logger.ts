@@ -1,10 +1,10 @@
-/** What the SDK tells the app: log lines, and ordinary refusals of the panel. */
+/** The SDK's logging hooks: log lines, and expected rejections by the panel. */
 import { text, int, json, record, type Of } from '../../values/record.ts';
 import { shown } from './http/json.ts';
 
 export type SdkLogLevel = 'debug' | 'info' | 'warning' | 'error';
 
-/** A refusal that is no fault: a wrong password, a used coupon. Secrets in its body are masked. */
+/** An expected rejection, such as a wrong password or a used coupon. Secrets in its body are masked. */
 export const SdkBusinessRejection = record('SdkBusinessRejection', {
   kind: text,
   method: text,
@@ -16,7 +16,7 @@ export const SdkBusinessRejection = record('SdkBusinessRejection', {
 export type SdkBusinessRejection = Of<typeof SdkBusinessRejection>;
 
 export interface SdkLogging {
-  /** Whether lines that no `onLog` takes are printed. */
+  /** Whether to print to the console when there is no `onLog`. */
   enabled?: boolean;
   onLog?(this: void, level: SdkLogLevel, message: string, error?: unknown): void;
   onBusinessRejection?(this: void, rejection: SdkBusinessRejection): void;
@@ -53,7 +53,7 @@ export class SdkLogger {
     else this.#print(level, message, error);
   }
 
-  /** A fault of the app's own hook must not fail the request that it was told of. */
+  /** An error in the app's hook must not fail the request being logged. */
   #contained(hook: () => void): void {
     try {
       hook();

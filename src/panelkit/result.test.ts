@@ -8,7 +8,7 @@ import {
 } from './exceptions.ts';
 import { sdkErrorOf } from './result.ts';
 
-const refusal = (message: string, status: number | null = 400) => new ApiException(message, status);
+const rejection = (message: string, status: number | null = 400) => new ApiException(message, status);
 const login = 'auth.login';
 
 test.each([
@@ -31,26 +31,26 @@ test.each([
   [new RangeError('x'), login, { $kind: 'UnexpectedError', message: 'RangeError: x' }],
 
   [
-    refusal('Too many errors, try again after 5 minutes.', 429),
+    rejection('Too many errors, try again after 5 minutes.', 429),
     login,
     { kind: 'login', retryAfterMinutes: 5 },
   ],
-  [refusal('请 3 分钟后再试', 429), 'auth.register', { kind: 'register', retryAfterMinutes: 3 }],
-  [refusal('Too Many Requests', 429), login, { kind: 'login', retryAfterMinutes: null }],
-  [refusal('Reset failed', 429), 'auth.forgotPassword', { kind: 'forgotPassword', retryAfterMinutes: 5 }],
+  [rejection('请 3 分钟后再试', 429), 'auth.register', { kind: 'register', retryAfterMinutes: 3 }],
+  [rejection('Too Many Requests', 429), login, { kind: 'login', retryAfterMinutes: null }],
+  [rejection('Reset failed', 429), 'auth.forgotPassword', { kind: 'forgotPassword', retryAfterMinutes: 5 }],
 
-  [refusal('Invalid coupon', null), login, { $kind: 'BusinessError', statusCode: 400, kind: 'generic' }],
-  [refusal('Whatever', 422), login, { kind: 'validationFailed' }],
-  [refusal('Your account has been suspended'), login, { kind: 'banned' }],
+  [rejection('Invalid coupon', null), login, { $kind: 'BusinessError', statusCode: 400, kind: 'generic' }],
+  [rejection('Whatever', 422), login, { kind: 'validationFailed' }],
+  [rejection('Your account has been suspended'), login, { kind: 'banned' }],
   [
-    refusal('Email verification code has been sent'),
+    rejection('Email verification code has been sent'),
     'auth.sendEmailVerifyCode',
     { kind: 'emailVerifyCodeRateLimit' },
   ],
-  [refusal('Email verification code has been sent'), 'auth.register', { kind: 'invalidEmailCode' }],
-  [refusal('Email verification code cannot be empty'), 'auth.register', { kind: 'emailVerifyCodeEmpty' }],
-  [refusal('Incorrect email verification code'), 'auth.register', { kind: 'invalidEmailCode' }],
-  [refusal('邮箱已在系统中存在'), 'auth.register', { kind: 'emailAlreadyExists' }],
+  [rejection('Email verification code has been sent'), 'auth.register', { kind: 'invalidEmailCode' }],
+  [rejection('Email verification code cannot be empty'), 'auth.register', { kind: 'emailVerifyCodeEmpty' }],
+  [rejection('Incorrect email verification code'), 'auth.register', { kind: 'invalidEmailCode' }],
+  [rejection('邮箱已在系统中存在'), 'auth.register', { kind: 'emailAlreadyExists' }],
 ])('%s in %s', (error, operation, expected) => {
   expect(sdkErrorOf(error, operation)).toMatchObject(expected);
 });

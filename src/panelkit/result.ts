@@ -1,4 +1,4 @@
-/** What the sign-in calls answer instead of throwing, and how a message of the panel gets its kind. */
+/** The results that the auth calls return instead of throwing, and the classification of the panel's messages. */
 import type { HttpFailureKind } from '../common/http/http.ts';
 import { bool, choice, int, list, map, record, text, type Of } from '../../values/record.ts';
 import {
@@ -81,7 +81,7 @@ export type SdkResult<T> =
   | { readonly ok: true; readonly value: T }
   | { readonly ok: false; readonly error: SdkError };
 
-/** `operation` names the call, for example "auth.login": some messages mean another thing elsewhere. */
+/** `operation` names the call, such as "auth.login": the meaning of some messages depends on it. */
 export function sdkErrorOf(error: unknown, operation: string): SdkError {
   if (!(error instanceof XBoardException)) return UnexpectedError({ message: String(error), operation });
   const { message, statusCode } = error;
@@ -91,7 +91,7 @@ export function sdkErrorOf(error: unknown, operation: string): SdkError {
       return ServerError({ message, unmasked: error.unmasked, statusCode });
     return NetworkError({ message, kind: networkKind(error), neverSent: error.neverSent });
   }
-  if (error instanceof ApiException) return refusalOf(error, operation);
+  if (error instanceof ApiException) return rejectionOf(error, operation);
   if (error instanceof ParameterException || error instanceof ConfigException)
     return UnexpectedError({ message, operation });
   return SecurityError({ message });
@@ -113,7 +113,7 @@ function networkKind({ failure, message }: NetworkException): NetworkErrorKind {
   return (failure && networkKinds[failure]) ?? 'unknown';
 }
 
-function refusalOf(
+function rejectionOf(
   { message, unmasked, statusCode, fieldErrors }: ApiException,
   operation: string,
 ): SdkError {
@@ -138,7 +138,7 @@ function parseRetryMinutes(message: string): number | null {
   return digits !== undefined && Number.isSafeInteger(Number(digits)) ? Number(digits) : null;
 }
 
-/** The first kind of which a pattern is found in the message. */
+/** The first kind whose pattern matches the message wins. */
 const businessTexts: readonly (readonly [BusinessErrorKind, pattern: RegExp, operation?: RegExp])[] = [
   ['banned', /suspended|该账户已被停止|账号已被停用|banned/],
   ['emailVerifyCodeRateLimit', /has been sent|已发送|请稍后|请过一会儿/, /sendemail|email_verify/i],

@@ -8,7 +8,7 @@ const options: SdkOptions = {
   http: () => ({ send: () => Promise.reject(new Error('Nothing is sent at the start')) }),
 };
 
-test('nothing works before the start, and only the first good start counts', async () => {
+test('the SDK throws before initialize, and only the first successful initialize applies', async () => {
   const sdk = new XBoardSDK();
   expect(() => sdk.order).toThrow('XBoardSDK is not initialized. Call initialize() first.');
   await expect(sdk.initialize({ ...options, baseUrl: '' })).rejects.toThrow('Base URL cannot be empty');
@@ -20,7 +20,7 @@ test('nothing works before the start, and only the first good start counts', asy
   expect(sdk.httpService.baseUrl).toBe('https://panel.example');
 });
 
-test('connecting, sending and silence have five seconds each', async () => {
+test('the connect, send and idle timeouts are five seconds each', async () => {
   const sdk = new XBoardSDK();
   const send = vi.fn(async () => ({ status: 200, text: async () => '{}' }));
   await sdk.initialize({ ...options, http: () => ({ send }) });
@@ -28,12 +28,12 @@ test('connecting, sending and silence have five seconds each', async () => {
   expect(send.mock.lastCall).toMatchObject([{ limits: { connect: 5000, send: 5000, silence: 5000 } }]);
 });
 
-test('a faulty hook of the app fails no request', async () => {
+test('a throwing log hook does not fail the request', async () => {
   const sdk = new XBoardSDK();
   const onLog = () => {
     throw new Error('hook');
   };
-  const answer = { status: 200, text: async () => '{"status":"success","data":{"logo":"x"}}' };
-  await sdk.initialize({ ...options, http: () => ({ send: async () => answer }), logging: { onLog } });
+  const response = { status: 200, text: async () => '{"status":"success","data":{"logo":"x"}}' };
+  await sdk.initialize({ ...options, http: () => ({ send: async () => response }), logging: { onLog } });
   expect(await sdk.config.getConfig()).toMatchObject({ logo: 'x' });
 });

@@ -1,4 +1,4 @@
-/** The SDK as the app sees it: started once with the panel's address, then one member for each topic. */
+/** The SDK's entry point: initialized once with the panel's URL, then one member per topic. */
 import { AppVersionApi } from './api/app-version.ts';
 import { AuthApi } from './api/auth.ts';
 import { ConfigApi } from './api/config.ts';
@@ -19,11 +19,11 @@ import type { TokenStorage } from './token-storage.ts';
 
 export interface SdkOptions {
   baseUrl: string;
-  /** Asked anew for each request. */
+  /** Called for each request. */
   http(this: void): PanelHttp;
   storage: TokenStorage;
   logging?: SdkLogging;
-  /** The pauses between two tries of a request. */
+  /** Waits between retries; tests can replace it. */
   wait?(this: void, milliseconds: number): Promise<void>;
 }
 
@@ -33,7 +33,7 @@ export class XBoardSDK {
   #starting: Promise<void> | null = null;
   #parts: ReturnType<typeof build> | null = null;
 
-  /** Ready when the stored token has been read. Sends nothing. Only the first successful call counts. */
+  /** Resolves once the stored token has been read. Sends nothing. Only the first successful call has an effect. */
   initialize(options: SdkOptions): Promise<void> {
     this.#starting ??= this.#start(options).catch((error: unknown) => {
       this.#starting = null;

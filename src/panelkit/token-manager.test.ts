@@ -34,7 +34,7 @@ test('each sign-in, sign-out and expiry opens a session, and old revisions chang
   expect(changes).toEqual(['0 signedIn 1', '1 expired 2', '2 signedOut 3']);
 });
 
-test('operations run in the order of their calls', async () => {
+test('operations run in call order', async () => {
   const { tokens } = start();
   const [, second, credentials] = await Promise.all([
     tokens.storeToken('one', 0),
@@ -44,7 +44,7 @@ test('operations run in the order of their calls', async () => {
   expect([second, credentials]).toEqual([null, { token: 'one', revision: 1 }]);
 });
 
-test('the stored token opens a session at the start', async () => {
+test('the stored token opens a session at start-up', async () => {
   const storage = new MemoryTokenStorage();
   await storage.writeToken('kept');
   const { tokens, changes } = start(storage);
@@ -55,7 +55,7 @@ test('the stored token opens a session at the start', async () => {
   expect(await storage.readToken()).toBeNull();
 });
 
-test('a storage that fails keeps the old session on sign-in, and never keeps one that has ended', async () => {
+test('when storage fails, sign-in keeps the old session and sign-out still ends it', async () => {
   const storage = new MemoryTokenStorage();
   const broken = () => Promise.reject(new Error('storage is broken'));
   const { tokens, logs } = start(Object.assign(storage, { readToken: broken }));

@@ -1,13 +1,13 @@
 /**
- * The token and the numbered sessions around it. Each sign-in, sign-out and expiry opens a new session, and what names
- * an older one changes nothing.
+ * The token and its numbered sessions. Each sign-in, sign-out and expiry opens a new session; calls with an older
+ * revision have no effect.
  */
 import { serialQueue } from '../common/queue.ts';
 import type { SdkLogger } from './logger.ts';
 import type { TokenStorage } from './token-storage.ts';
 
 export interface AuthSessionSnapshot {
-  /** Only grows. */
+  /** Increases with each new session. */
   readonly revision: number;
   readonly state: 'authenticated' | 'unauthenticated';
 }
@@ -30,12 +30,12 @@ export class TokenManager {
   #token: string | null = null;
   #session: AuthSessionSnapshot = { revision: 0, state: 'unauthenticated' };
   /** One operation at a time, so that a request never mixes two sessions. */
-  readonly #inTurn = serialQueue();
+  readonly #enqueue = serialQueue();
 
   constructor(storage: TokenStorage, logger: SdkLogger) {
     this.#storage = storage;
     this.#logger = logger;
-    void this.#inTurn(() => this.#restore());
+    void this.#enqueue(() => this.#restore());
   }
 
   get session(): AuthSessionSnapshot {
@@ -47,14 +47,14 @@ export class TokenManager {
     return () => void this.#listeners.delete(listener);
   }
 
-  /** The first answer comes when the stored token has been read. */
+  /** Waits until the stored token has been read. */
   credentials(): Promise<Credentials> {
-    return this.#inTurn(() => ({ token: this.#token, revision: this.#session.revision }));
+    return this.#enqueue(() => ({ token: this.#token, revision: this.#session.revision }));
   }
 
   /** Opens a session with this token; null when the expected one is no longer current. */
   storeToken(token: string, expected: number): Promise<AuthSessionSnapshot | null> {
-    return this.#inTurn(async () => {
+    return this.#enqueue(async () => {
       if (this.#session.revision !== expected) return null;
       const bare = token.replace(/^Bearer /, '');
       await this.#storage.writeToken(bare);
@@ -63,9 +63,9 @@ export class TokenManager {
     });
   }
 
-  /** Ends the session in any case, and fails when the stored token could not be deleted. */
+  /** Ends the session even if deleting the stored token fails, in which case it also throws. */
   clearSession(expected: number): Promise<boolean> {
-    return this.#inTurn(async () => {
+    return this.#enqueue(async () => {
       if (this.#session.revision !== expected) return false;
       try {
         await this.#storage.deleteToken();
@@ -77,7 +77,7 @@ export class TokenManager {
   }
 
   expireSession(expected: number): Promise<boolean> {
-    return this.#inTurn(async () => {
+    return this.#enqueue(async () => {
       if (this.#session.revision !== expected || this.#session.state === 'unauthenticated') return false;
       try {
         await this.#storage.deleteToken();

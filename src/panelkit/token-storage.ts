@@ -1,6 +1,6 @@
 /** Where the token is kept between two runs of the app. */
 
-/** Its calls come one at a time. */
+/** The SDK never calls it concurrently. */
 export interface TokenStorage {
   readToken(): Promise<string | null>;
   writeToken(token: string): Promise<void>;

@@ -1,4 +1,4 @@
-/** What happened lately. Each list keeps only its newest entries. */
+/** Recent logs, requests and traffic. Each list keeps only its newest entries. */
 import { atom } from 'jotai';
 import { holder, type Holder } from '../common/atoms.ts';
 import { FixedList } from '../common/fixed-list.ts';

@@ -1,4 +1,4 @@
-/** The current profile and its picks, any profile by its id, and the list as it is shown. */
+/** The current profile and its selections, profiles by ID, and the state of the profile list. */
 import { atomFamily } from 'jotai-family';
 import { derived } from '../common/atoms.ts';
 import type { OverwriteType } from '../models/overwrite.ts';
@@ -12,7 +12,7 @@ export const profileProvider = atomFamily((id: bigint | null) =>
 );
 export const currentProfileProvider = derived((get) => get(profileProvider(get(currentProfileIdProvider))));
 
-/** The picked proxy of each group. */
+/** The selected proxy of each group. */
 export const selectedMapProvider = derived(
   (get): ReadonlyMap<string, string> => get(currentProfileProvider)?.selectedMap ?? new Map<string, string>(),
 );

@@ -1,4 +1,4 @@
-/** What is known of the phone. */
+/** Information about the device. */
 import { atom } from 'jotai';
 import { holder } from '../common/atoms.ts';
 import type { Package } from '../models/access-control.ts';
@@ -10,7 +10,7 @@ export type Brightness = 'light' | 'dark';
 /** Android's SDK level. */
 export const versionProvider = holder(0);
 export const systemBrightnessProvider = holder<Brightness>('dark');
-/** How much larger than usual the user has set the text of all apps. */
+/** The system-wide text scale factor. */
 export const systemTextScaleProvider = holder(1);
 export const localIpProvider = holder<string | null>(null);
 export const currentSSIDProvider = holder<string | null>(null);
@@ -19,7 +19,7 @@ export const locationPermissionsProvider = holder<WifiSsidPermission>('denied');
 
 export const packagesProvider = holder<readonly Package[]>([]);
 export const Packages = {
-  /** Asks the phone once for its installed apps. */
+  /** Loads the installed apps from the host, once. */
   load: atom(null, async (get, set) => {
     if (get(packagesProvider).length === 0) set(packagesProvider, await app.getPackages());
     return get(packagesProvider);

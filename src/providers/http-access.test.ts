@@ -26,7 +26,7 @@ afterAll(async () => {
   await host.stop();
 });
 
-test('requests go through the proxy only while its port takes them', () => {
+test('requests use the proxy only while it is listening', () => {
   const store = newStore();
   const proxy = () => store.get(httpProvider).options.proxy;
   store.set(runTimeProvider, 0);
@@ -50,11 +50,14 @@ test.each([
   ['{url}/cut/a secret?token=secret', 'The connection to 127.0.0.1 broke off'],
   ['http://ann:secret@127.0.0.1:1/secret', '127.0.0.1 cannot be reached'],
   ['http://ann:secret/@no host/secret', 'Only http and https addresses can be fetched'],
-])('the failed download of %s is told in words, and logged without its secrets', async (address, words) => {
-  const lines: string[] = [];
-  onTestFinished(commonPrint.listen((line) => lines.push(line)));
-  const download = newStore().get(httpProvider).file(address.replace('{url}', url));
-  await expect(download.catch((error) => Promise.reject(downloadFailure(error)))).rejects.toThrow(words);
-  expect(lines).toEqual(expect.arrayContaining([expect.stringMatching(/^\[APP\] find .* proxy: false$/)]));
-  expect(lines.join('\n')).not.toContain('secret');
-});
+])(
+  'a failed download of %s gives a readable message and is logged without secrets',
+  async (address, words) => {
+    const lines: string[] = [];
+    onTestFinished(commonPrint.listen((line) => lines.push(line)));
+    const download = newStore().get(httpProvider).file(address.replace('{url}', url));
+    await expect(download.catch((error) => Promise.reject(downloadFailure(error)))).rejects.toThrow(words);
+    expect(lines).toEqual(expect.arrayContaining([expect.stringMatching(/^\[APP\] find .* proxy: false$/)]));
+    expect(lines.join('\n')).not.toContain('secret');
+  },
+);

@@ -1,4 +1,4 @@
-/** The HTTP access as things stand: through the running proxy or direct, with the user agent of the settings. */
+/** The current HTTP client: through the running proxy or direct, with the configured user agent. */
 import { commonPrint } from '../common/app-log.ts';
 import { derived } from '../common/atoms.ts';
 import { packageInfo } from '../common/build-info.ts';
@@ -9,7 +9,7 @@ import { currentAppLocalizations } from '../l10n/localizations.ts';
 import { isListeningProvider } from './running.ts';
 import { patchBraskConfigProvider } from './settings.ts';
 
-/** Many providers send a configuration for the core only to programs that name its family. */
+/** Many providers return a configuration in the core's format only if the user agent names the core. */
 export const userAgentText = `Lumvane/v${packageInfo.version} brask Platform/android`;
 
 const proxyProvider = derived((get) =>
@@ -28,7 +28,7 @@ export const httpProvider = derived((get) => {
   });
 });
 
-/** Logs why a download failed, and answers what the user reads. */
+/** Logs why a download failed, and returns the error to show the user. */
 export function downloadFailure(error: unknown): Error {
   commonPrint.log(`download error ${String(error)}`, 'warning');
   const texts = currentAppLocalizations();

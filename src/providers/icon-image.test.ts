@@ -11,7 +11,7 @@ let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));
 afterAll(() => host.stop());
 
-test('an icon is downloaded once, noted as used, and then comes from the disk', async () => {
+test('an icon is downloaded once, recorded as used, and then read from disk', async () => {
   let downloads = 0;
   const server = createServer((_request, response) => {
     downloads++;

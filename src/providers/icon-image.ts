@@ -1,4 +1,4 @@
-/** Downloaded icons: kept on disk, fetched again when old, noted as recently used. */
+/** Downloaded icons: cached on disk, refetched when stale, recorded as recently used. */
 import { atom, type Getter } from 'jotai';
 import { atomFamily } from 'jotai-family';
 import { bridge } from '../../bridge/client.ts';
@@ -13,7 +13,7 @@ import { httpProvider } from './http-access.ts';
 
 const lifetime = 7 * 24 * 60 * 60 * 1000;
 
-/** By the address of the icon: an address for an `<img>`; nothing until it is there. */
+/** Keyed by icon URL. Holds a data URL for an `<img>`, or null until it is loaded. */
 export const iconImageProvider = atomFamily((url: string) => {
   const image = holder<string | null>(null);
   const icon = atom(

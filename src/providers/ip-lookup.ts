@@ -1,4 +1,4 @@
-/** Asks seven services at once for the public address and its country. The first answer wins. */
+/** Queries seven services in parallel for the public IP address and its country. The first response wins. */
 import { commonPrint } from '../common/app-log.ts';
 import { asBrowser } from '../common/http/as-browser.ts';
 import type { Http } from '../common/http/http.ts';
@@ -10,7 +10,7 @@ export interface IpInfo {
   countryCode: string;
 }
 
-/** Where a service answers, and what it calls the two fields. */
+/** Each service's URL and its names for the two fields. */
 const services = [
   ['https://ipwho.is/', 'ip', 'country_code'],
   ['https://api.myip.com/', 'ip', 'cc'],
@@ -23,14 +23,14 @@ const services = [
 
 const lookupTimeout = 10_000;
 
-/** Answers nothing when every service failed. Only a check that was cancelled is a failure. */
+/** Succeeds with null if every service failed. Only a cancelled check is a failure. */
 export async function checkIp(http: Http, signal: AbortSignal): Promise<Result<IpInfo | null>> {
   const end = new AbortController();
   const limit = AbortSignal.any([signal, end.signal, AbortSignal.timeout(lookupTimeout)]);
-  const ask = async ([url, ipField, countryField]: (typeof services)[number]): Promise<IpInfo> => {
+  const lookUp = async ([url, ipField, countryField]: (typeof services)[number]): Promise<IpInfo> => {
     try {
-      const answer = JSON.parse(await asBrowser(http).text(url, limit)) as Record<string, unknown>;
-      const { [ipField]: ip, [countryField]: countryCode } = answer;
+      const response = JSON.parse(await asBrowser(http).text(url, limit)) as Record<string, unknown>;
+      const { [ipField]: ip, [countryField]: countryCode } = response;
       if (typeof ip !== 'string' || typeof countryCode !== 'string') throw new Error('invalid json');
       return { ip, countryCode };
     } catch (error) {
@@ -40,7 +40,7 @@ export async function checkIp(http: Http, signal: AbortSignal): Promise<Result<I
     }
   };
   try {
-    return success(await Promise.any(services.map(ask)));
+    return success(await Promise.any(services.map(lookUp)));
   } catch {
     return signal.aborted ? failure('cancelled') : success(null);
   } finally {

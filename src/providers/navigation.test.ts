@@ -21,7 +21,7 @@ test.each([
   expect(labels(store.get(moreToolsSelectorStateProvider))).toBe(more);
 });
 
-test('a stored profile offers the proxies page only until the core has told its groups', () => {
+test('a stored profile shows the proxies page only until the core has reported its groups', () => {
   const store = newStore();
   const offered = () => labels(store.get(navigationStateProvider).navigationItems);
   store.set(profilesProvider, [newProfile({ label: 'A' })]);

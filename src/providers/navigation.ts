@@ -1,4 +1,4 @@
-/** The page shown, and which pages the bar, the rail and the tools page offer. */
+/** The current page, and the pages listed in the bar, the rail and the tools page. */
 import { derived, holder } from '../common/atoms.ts';
 import { navigationItems, type PageLabel } from '../models/navigation-item.ts';
 import { profilesProvider } from './database/profiles.ts';
@@ -9,7 +9,7 @@ import { isMobileViewProvider, viewModeProvider } from './view.ts';
 
 export const currentPageLabelProvider = holder<PageLabel>('dashboard');
 
-/** Until the core has answered, a stored profile stands for the groups that it will bring. */
+/** Until the core has reported its groups, assume that a stored profile has some. */
 const hasProxiesProvider = derived((get) =>
   get(initProvider) ? get(currentGroupsStateProvider).length > 0 : get(profilesProvider).length > 0,
 );
@@ -26,12 +26,12 @@ export const navigationStateProvider = derived((get) => {
     pageLabel,
     navigationItems: items,
     viewMode: get(viewModeProvider),
-    /** The first page stands for one that is not offered. */
+    /** Falls back to the first page if the current one is not listed. */
     currentIndex: Math.max(0, items.findIndex(({ label }) => label === pageLabel)), // prettier-ignore
   };
 });
 
-/** The pages that have no place in the bar or the rail. */
+/** The pages that are not in the bar or the rail. */
 export const moreToolsSelectorStateProvider = derived((get) =>
   get(itemsProvider).filter(
     ({ modes }) => modes.includes('more') && (get(isMobileViewProvider) || !modes.includes('desktop')),

@@ -1,4 +1,4 @@
-/** The public address and country that the traffic leaves from. */
+/** The public IP address and country of outgoing traffic. */
 import { atom } from 'jotai';
 import { commonPrint } from '../common/app-log.ts';
 import { holder } from '../common/atoms.ts';
@@ -16,16 +16,16 @@ const loading: NetworkDetectionState = { isLoading: true, ipInfo: null };
 
 export const networkDetectionProvider = holder(loading);
 
-/** A failed check is shown as running for this much longer, since the next one often follows at once. */
+/** A failed check keeps showing as loading for this long, since another check often follows right away. */
 const gracePeriod = 2000;
 
 class Checks {
   readonly debounce = debouncer(300);
-  /** Whether the proxy ran when the last check began. */
+  /** Whether the proxy was running when the last check began. */
   wasStarted: boolean | null = null;
   #current = new AbortController();
 
-  /** Ends the check before. The signal tells the new one that it is no longer wanted. */
+  /** Aborts the previous check and returns the abort signal for the new one. */
   next(): AbortSignal {
     this.#current.abort();
     this.#current = new AbortController();
@@ -53,10 +53,10 @@ const runCheck = atom(null, async (get, set) => {
 });
 
 export const NetworkDetection = {
-  /** Calls that follow each other quickly make one check. */
+  /** Debounced: rapid calls result in one check. */
   startCheck: atom(null, (get, set) => get(checksProvider).debounce.call(() => set(runCheck))),
   runCheck,
-  /** Forgets what is known, also the answer that a running check is waiting for. */
+  /** Clears the result and aborts the check in flight. */
   reset: atom(null, (get, set) => {
     const checks = get(checksProvider);
     checks.next();

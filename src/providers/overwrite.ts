@@ -1,4 +1,4 @@
-/** What a profile's overwrite may refer to, and whether it does so rightly. */
+/** The names that a profile's overwrite may refer to, and validation of those references. */
 import { atomFamily, atomTree } from 'jotai-family';
 import { list, text } from '../../values/record.ts';
 import { derived, loaded } from '../common/atoms.ts';
@@ -14,7 +14,7 @@ import { proxyGroupsProvider } from './database/proxy-groups.ts';
 export const braskConfigProvider = atomFamily((profileId: bigint) =>
   loaded(async () => {
     const { rules: lines, ...others } = await coreController.getConfig(profileId);
-    await pause(); // receiving a long one has taken the time of this frame
+    await pause(); // receiving a large configuration has used up this frame
     const config = BraskConfig.read(others);
     const rules = await mapInPieces(
       list(text)
@@ -30,7 +30,7 @@ export const braskConfigProvider = atomFamily((profileId: bigint) =>
   }),
 );
 
-/** What the editors offer. Until the core has answered, and when it cannot, they do with the stored groups. */
+/** The editors' options. Until the core responds, or if it fails, they are based on the stored groups alone. */
 export const customOverwriteDateProvider = atomFamily((profileId: bigint) =>
   derived((get): CustomOverwriteDate => {
     const { proxies, proxyProviders, subRules } = get(braskConfigProvider(profileId)).value ?? BraskConfig();
@@ -46,7 +46,7 @@ export const customOverwriteDateProvider = atomFamily((profileId: bigint) =>
   }),
 );
 
-/** By profile and the value that is checked. */
+/** Keyed by profile ID and the value to validate. */
 const validity = <T>(isValid: (value: T, known: CustomOverwriteDate) => boolean) =>
   atomTree(([profileId, value]: readonly [profileId: bigint, value: T]) =>
     derived((get) => isValid(value, get(customOverwriteDateProvider(profileId)))),

@@ -24,16 +24,16 @@ afterAll(async () => {
   await host.stop();
 });
 
-test('asking goes on after a failure, rests while the page is hidden, and ends with the last watcher', async () => {
-  const ask = vi.spyOn(coreController, 'getMemory').mockRejectedValueOnce(new Error('no answer'));
-  const times = (count: number) => vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(count));
+test('polling continues after a failure, pauses while the page is hidden, and stops with the last subscriber', async () => {
+  const getMemory = vi.spyOn(coreController, 'getMemory').mockRejectedValueOnce(new Error('no answer'));
+  const times = (count: number) => vi.waitFor(() => expect(getMemory).toHaveBeenCalledTimes(count));
   const stop = store.sub(memoryProvider, () => {});
   await times(1);
   await vi.waitFor(() => {
     show('visible');
     expect(store.get(memoryProvider)).toBeGreaterThan(1_000_000);
   });
-  const before = ask.mock.calls.length;
+  const before = getMemory.mock.calls.length;
   show('hidden');
   await store.set(memoryProvider);
   await times(before + 1);
@@ -42,5 +42,5 @@ test('asking goes on after a failure, rests while the page is hidden, and ends w
   stop();
   show('visible');
   await store.set(memoryProvider);
-  expect(ask).toHaveBeenCalledTimes(before + 3);
+  expect(getMemory).toHaveBeenCalledTimes(before + 3);
 });

@@ -1,4 +1,4 @@
-/** What is asked from the core again and again, but only while a screen shows it. */
+/** Values polled from the core, but only while a screen shows them. */
 import { atom, type Setter, type WritableAtom } from 'jotai';
 import { commonPrint } from '../common/app-log.ts';
 import { holder, type Holder } from '../common/atoms.ts';
@@ -8,35 +8,35 @@ import type { TrackerInfo } from '../models/connections.ts';
 
 type Polled<T> = WritableAtom<T, [], Promise<void>>;
 
-/** `set` asks at once; while it is watched, it is asked again a while after each answer. */
-function polled<T>(latest: Holder<T>, pause: number, ask: () => Promise<T>): Polled<T> {
+/** `set` refreshes immediately. While subscribed, the value refreshes `pause` ms after each result. */
+function polled<T>(latest: Holder<T>, pause: number, load: () => Promise<T>): Polled<T> {
   const value = atom(
     (get) => get(latest),
-    async (_get, set: Setter) => set(latest, await ask()),
+    async (_get, set: Setter) => set(latest, await load()),
   );
   value.onMount = (refresh) => repeat(refresh, pause);
   return value;
 }
 
-/** Answers the function that ends it. Nothing is asked while the page is hidden, and at once when it is shown again. */
+/** Pauses while the page is hidden and runs immediately when it is shown again. Returns the stop function. */
 function repeat(task: () => Promise<void>, pause: number): () => void {
-  let isOver = false;
-  let goOn = () => {};
+  let isStopped = false;
+  let resume = () => {};
   const run = async () => {
-    while (!isOver) {
+    while (!isStopped) {
       if (document.visibilityState === 'visible')
         await task().catch((error: unknown) => commonPrint.log(error, 'warning'));
       await new Promise<void>((resolve) => {
-        goOn = resolve;
+        resume = resolve;
         setTimeout(resolve, pause);
       });
     }
   };
-  const wake = () => goOn();
+  const wake = () => resume();
   document.addEventListener('visibilitychange', wake);
   void run();
   return () => {
-    isOver = true;
+    isStopped = true;
     document.removeEventListener('visibilitychange', wake);
   };
 }
@@ -59,7 +59,7 @@ export const Connections = {
   }),
 };
 
-/** Bytes that the page and the core use. Only some browsers tell those of the page. */
+/** Memory used by the page and the core, in bytes. Only some browsers report the page's share. */
 export const memoryProvider = polled(holder(0), 2000, async () => {
   const { memory } = performance as { memory?: { usedJSHeapSize: number } };
   const ofCore = service.isConnected ? await coreController.getMemory() : 0;
@@ -67,6 +67,6 @@ export const memoryProvider = polled(holder(0), 2000, async () => {
 });
 
 export const Memory = {
-  /** Has the core give back what it no longer needs. */
+  /** Makes the core release unused memory. */
   forceGc: () => coreController.forceGc(),
 };

@@ -11,7 +11,7 @@ import { contentWidthProvider } from './view.ts';
 
 const modeProvider = derived((get) => get(patchBraskConfigProvider).mode);
 
-/** Without their selections, so that picking a proxy does not compute the lists again. */
+/** The groups without their selections, so that selecting a proxy does not recompute the lists. */
 const plainGroupsProvider = derived((get) =>
   get(groupsProvider).map((group) => ({
     ...group,
@@ -29,7 +29,7 @@ export const currentGroupsStateProvider = derived((get): readonly Group[] => {
     : groups.filter((group) => group.hidden === false && group.name !== 'GLOBAL');
 });
 
-/** Only with those proxies that the search asks for. */
+/** The groups, filtered to the proxies that match the search. */
 export const shownGroupsProvider = derived((get): readonly Group[] => {
   const query = get(queryProvider('proxies')).toLowerCase();
   const groups = get(currentGroupsStateProvider);
@@ -51,7 +51,7 @@ export const shownGroupProvider = derived((get): Group | null => {
 const columnWidth = 250;
 const extraColumns: Record<ProxiesLayout, number> = { loose: -1, standard: 0, tight: 1 };
 
-/** Cards side by side. */
+/** The number of cards per row. */
 export const proxiesColumnsProvider = derived((get) => {
   const fitting = Math.max(2, Math.ceil(get(contentWidthProvider) / columnWidth));
   return fitting + extraColumns[get(proxiesStyleSettingProvider).layout];
@@ -59,7 +59,7 @@ export const proxiesColumnsProvider = derived((get) => {
 
 export const proxyCardTypeProvider = derived((get) => get(proxiesStyleSettingProvider).cardType);
 
-/** Each new number asks for the proxies to be sorted again. */
+/** Incrementing this re-sorts the proxies. */
 export const sortNumProvider = holder(0);
 export const SortNum = {
   add: atom(null, (_get, set) => set(sortNumProvider, (number) => number + 1)),

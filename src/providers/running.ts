@@ -9,10 +9,10 @@ export type CoreStatus = 'connecting' | 'connected' | 'disconnected';
 /** The core was connected and the run state restored. */
 export const initProvider = holder<boolean>(false);
 export const coreStatusProvider = holder<CoreStatus>('connecting');
-/** Milliseconds since the proxy was started: 0 while it is on its way up, none while it is stopped. */
+/** Milliseconds since the proxy was started: 0 while it is starting, null while it is stopped. */
 export const runTimeProvider = holder<number | null>(null);
 export const isStartProvider = derived((get) => get(runTimeProvider) !== null);
-/** The core's port takes requests. Not so while a started proxy is on its way up, paused, or without its core. */
+/** Whether the core's port accepts requests. False while a started proxy is starting up, paused or without a core. */
 export const isListeningProvider = holder<boolean>(false);
 
 /** On an excluded Wi-Fi network a started proxy pauses. */
@@ -21,7 +21,7 @@ export const suspendProvider = derived((get) => {
   return ssid !== null && get(excludeSSIDsProvider).includes(ssid);
 });
 
-/** Each new number asks for another look at the public address. */
+/** Incrementing this rechecks the public IP address. */
 export const checkIpNumProvider = holder(0);
 export const CheckIpNum = {
   add: atom(null, (_get, set) => set(checkIpNumProvider, (number) => number + 1)),

@@ -1,4 +1,4 @@
-/** The saved settings, each part on its own, and the one document that they make up. */
+/** The saved settings: one atom per group, and the document they form together. */
 import { derived, holder, type Access, type Holder } from '../common/atoms.ts';
 import { PatchBraskConfig } from '../models/core-settings.ts';
 import {
@@ -50,7 +50,7 @@ export const configProvider = derived((get): Config =>
   Config(Object.fromEntries(names.map((name) => [name, get(parts[name] as Holder<unknown>)]))),
 );
 
-/** Takes over a document that was read, at the start and from a backup. */
+/** Applies a settings document, at start-up or from a backup. */
 export function applyConfig({ set }: Access, config: Config): void {
   for (const name of names) set(parts[name] as Holder<unknown>, config[name]);
 }

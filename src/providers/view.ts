@@ -1,4 +1,4 @@
-/** Size and layout of the window, light or dark, and the size of text. */
+/** Window size and layout, light or dark mode, and text scale. */
 import { derived, holder } from '../common/atoms.ts';
 import { clampTextScale } from '../theme/typography.ts';
 import { systemBrightnessProvider, systemTextScaleProvider, type Brightness } from './device.ts';

@@ -6,7 +6,7 @@ import { ComputeGroupsState } from '../models/task-data.ts';
 import { toGroups } from './groups.ts';
 
 const url = 'https://test.example';
-const answer = `{"all":["GLOBAL","Pick","Auto"],"proxies":{
+const response = `{"all":["GLOBAL","Pick","Auto"],"proxies":{
   "DIRECT":{"name":"DIRECT","type":"Direct"},
   "b":{"name":"b","type":"Socks5"},"a":{"name":"a","type":"Http"},"C":{"name":"C","type":"Http"},
   "constructor":{"name":"constructor","type":"Http"},
@@ -19,7 +19,7 @@ type Delays = [url: string, [name: string, delay: number][]][];
 const groups = (sortType: ProxiesSortType, delays: Delays = [], picks: [string, string][] = []) =>
   toGroups(
     ComputeGroupsState({
-      proxiesData: ProxiesData.read(parseJson(answer)),
+      proxiesData: ProxiesData.read(parseJson(response)),
       sortType,
       delayMap: new Map(delays.map(([at, values]) => [at, new Map(values)])),
       selectedMap: new Map(picks),
@@ -28,7 +28,7 @@ const groups = (sortType: ProxiesSortType, delays: Delays = [], picks: [string, 
   );
 const members = (...given: Parameters<typeof groups>) => groups(...given)[1]?.all.map(({ name }) => name);
 
-test('groups come in the order of the core, with the members that exist', () => {
+test('groups keep the core’s order and drop unknown members', () => {
   expect(
     groups('none').map(({ name, hidden, icon, testUrl, now }) => [name, hidden, icon, testUrl, now]),
   ).toEqual([
@@ -39,7 +39,7 @@ test('groups come in the order of the core, with the members that exist', () => 
   expect(groups('none')[0]?.all.map(({ name }) => name)).toEqual(['Pick', 'DIRECT']);
 });
 
-test('members are sorted by name or by the delay of the proxy they lead to', () => {
+test('members are sorted by name or by the delay of the proxy they resolve to', () => {
   expect(members('none')).toEqual(['Auto', 'b', 'a', 'C', 'constructor']);
   expect(members('name')).toEqual(['Auto', 'C', 'a', 'b', 'constructor']);
   const delays: Delays = [
@@ -50,10 +50,10 @@ test('members are sorted by name or by the delay of the proxy they lead to', () 
 });
 
 test.each([
-  ['the core’s choice without a pick', [], ['DIRECT', 'Pick']],
-  ['the user’s pick, which the core may not know yet', [['Pick', 'a']], ['Pick', 'DIRECT']],
-  ['the core’s choice when the picked one is gone', [['Pick', 'gone']], ['DIRECT', 'Pick']],
-] as [string, [string, string][], string[]][])('a group among members is sorted by %s', (_, picks, order) => {
+  ['the core’s choice if the user selected nothing', [], ['DIRECT', 'Pick']],
+  ['the user’s selection, which the core may not know yet', [['Pick', 'a']], ['Pick', 'DIRECT']],
+  ['the core’s choice if the selected proxy is gone', [['Pick', 'gone']], ['DIRECT', 'Pick']],
+] as [string, [string, string][], string[]][])('a nested group is sorted by %s', (_, picks, order) => {
   const delays: Delays = [[url, [['DIRECT', 50], ['a', 10], ['gone', 10], ['b', 90]]]]; // prettier-ignore
   expect(groups('delay', delays, picks)[0]?.all.map(({ name }) => name)).toEqual(order);
 });

@@ -10,7 +10,7 @@ type Entry = Readonly<Record<string, unknown>>;
 const groupTypes = new Set<unknown>(GroupType.names);
 const names = list(text);
 
-/** Runs in the page: copying the answer to a worker would take longer than this. */
+/** Runs in the page: copying the data to a worker would take longer than the work itself. */
 export function toGroups(state: ComputeGroupsState): Group[] {
   const { proxies, all } = state.proxiesData;
   const groups: Group[] = [];
@@ -24,7 +24,7 @@ export function toGroups(state: ComputeGroupsState): Group[] {
   return groups.map((group) => ({ ...group, all: sorted(group) }));
 }
 
-/** A member that is not listed vanishes from its group. */
+/** Drops members that are missing from the proxy list. */
 function membersOf(group: Entry, proxies: ReadonlyMap<string, unknown>): Proxy[] {
   const members: Proxy[] = [];
   for (const name of names.read(group.all ?? [])) {
@@ -34,7 +34,7 @@ function membersOf(group: Entry, proxies: ReadonlyMap<string, unknown>): Proxy[]
   return members;
 }
 
-/** Does what `Proxy.read` does in a fraction of its time, which counts for thousands of members. */
+/** A much faster equivalent of `Proxy.read`, which matters with thousands of members. */
 const readProxy = ({ name, type, now }: Entry): Proxy => ({
   $kind: 'Proxy',
   name: text.read(name),
@@ -44,7 +44,7 @@ const readProxy = ({ name, type, now }: Entry): Proxy => ({
 
 const byName = ({ all }: Group) => all.toSorted((a, b) => (a.name < b.name ? -1 : a.name > b.name ? 1 : 0));
 
-/** A member that is a group has the delay of the proxy that its picks lead to. */
+/** A nested group uses the delay of the proxy it resolves to. */
 function byDelay({ delayMap, selectedMap, defaultTestUrl }: ComputeGroupsState, groups: readonly Group[]) {
   const named = new Map(groups.map((group) => [group.name, group]));
   const delayOfGroup = (name: string, outerUrl: string) => {

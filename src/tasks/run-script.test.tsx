@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { connectComponentHost } from '../../testing/component-host.ts';
 import { runScriptInWorker } from './run-script.ts';
 
-test('a script that is stuck inside a built-in ends with an error, and its worker with it', async () => {
+test('a script stuck inside a built-in times out, and its worker is terminated', async () => {
   const host = await connectComponentHost();
   onTestFinished(() => host.stop());
   const terminate = vi.spyOn(Worker.prototype, 'terminate');

@@ -1,4 +1,4 @@
-/** Runs a user's script in a worker. The engine cannot interrupt its own built-ins, so a timer ends the worker. */
+/** Runs a user's script in a worker. The engine cannot interrupt its built-ins, so a timer terminates the worker. */
 import { runTask } from './run-task.ts';
 import type { Configuration } from './sandbox.ts';
 import { scriptTimeLimit, scriptTimeout } from './script-limit.ts';

@@ -15,7 +15,7 @@ export interface TaskMessage {
 }
 export type TaskOutcome = { result: unknown } | { error: Error };
 
-/** Aborting `signal` while the task runs ends its worker, and rejects with the signal's reason. */
+/** Aborting `signal` while the task runs terminates its worker and rejects with the signal's reason. */
 export async function runTask<N extends TaskName>(
   name: N,
   argument: Argument<N>,
@@ -33,7 +33,7 @@ export async function runTask<N extends TaskName>(
     'error' in data ? reject(data.error) : resolve(data.result as Result<N>);
   worker.onerror = (event) => reject(new Error(event.message || 'The background task did not start'));
   signal?.addEventListener('abort', () => reject(signal.reason as Error));
-  // Only the page finds a phone that was started again. The worker would wait for the old one for ever.
+  // Only the page reconnects to a restarted host. The worker would wait for the old one forever.
   const { token } = host.facts;
   const stopWatching = bridge.onState(() => {
     if (host.facts.token !== token) reject(new BridgeError('lost', 'The connection to the phone was lost'));

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { runScript } from './sandbox.ts';
 
-test('a script changes the configuration, and long numbers survive it', async () => {
+test('a script changes the configuration, and 64-bit integers keep their precision', async () => {
   const config = { proxies: [{ name: 'A', password: 300000000000000001n }], mode: 'rule' };
   const script = `function main(config) {
     config.proxies[0].name += '!';
@@ -19,15 +19,15 @@ test('a script changes the configuration, and long numbers survive it', async ()
 test.each([
   ['throws', 'function main() { throw new Error("no such node") }', 'Error: no such node'],
   ['has no main', 'const a = 1', "ReferenceError: 'main' is not defined"],
-  ['answers no object', 'function main() { return 5 }', 'must return'],
+  ['returns a non-object', 'function main() { return 5 }', 'must return'],
   ['never ends', 'function main() { for (;;); }', 'still running after 0.2 seconds'],
-  ['calls itself for ever', 'function main(c) { return main(c) }', 'InternalError'],
+  ['recurses forever', 'function main(c) { return main(c) }', 'InternalError'],
   [
-    'fills the memory',
+    'runs out of memory',
     'function main() { const a = []; for (;;) a.push("x".repeat(1e6) + a.length) }',
     'InternalError: out of memory',
   ],
-  ['looks for the app', 'function main() { return fetch("/") }', "ReferenceError: 'fetch' is not defined"],
-])('a script that %s ends with an error', async (what, script, message) => {
+  ['uses browser globals', 'function main() { return fetch("/") }', "ReferenceError: 'fetch' is not defined"],
+])('a script that %s fails', async (what, script, message) => {
   await expect(runScript(script, {}, what === 'never ends' ? 200 : 100_000)).rejects.toThrow(message);
 });

@@ -1,4 +1,4 @@
-/** Runs a user's script in an engine of its own: it sees nothing of the app, and ends after fixed time and memory. */
+/** Runs a user's script in an isolated engine, with no access to the app and with time and memory limits. */
 import variant from '@jitl/quickjs-wasmfile-release-sync';
 import {
   newQuickJSWASMModuleFromVariant,
@@ -10,17 +10,17 @@ import { parseJson } from '../../values/exact-json.ts';
 import { scriptTimeLimit, scriptTimeout } from './script-limit.ts';
 
 const pageSize = 64 * 1024;
-const leastMemory = 16 * 1024 * 1024;
-const mostMemory = 256 * 1024 * 1024;
+const minMemory = 16 * 1024 * 1024;
+const maxMemory = 256 * 1024 * 1024;
 
-/** Long whole numbers enter and leave the script as its own BigInts, so that none loses a digit. */
+/** Large integers enter and leave the script as BigInts, so they keep their precision. */
 const mark = `int${Math.random()}:`;
 const marked = new RegExp(`"${mark}(-?\\d+)"`, 'g');
 const markLong = (_key: string, value: unknown) => (typeof value === 'bigint' ? mark + value : value);
 
 export type Configuration = Record<string, unknown>;
 
-/** The script declares `main`, which takes the configuration and answers the changed one. */
+/** The script declares `main`, which takes the configuration and returns the changed one. */
 export async function runScript(
   script: string,
   config: Configuration,
@@ -33,13 +33,13 @@ export async function runScript(
   const runtime = engine.newRuntime();
   runtime.setMaxStackSize(1024 * 1024);
   const end = Date.now() + limit;
-  let isOver = false;
-  runtime.setInterruptHandler(() => (isOver ||= Date.now() > end));
+  let isTimedOut = false;
+  runtime.setInterruptHandler(() => (isTimedOut ||= Date.now() > end));
   const context = runtime.newContext();
-  // Nothing is freed by hand: the engine's memory belongs to this run alone.
+  // Nothing is freed manually: the engine and its memory are discarded after this run.
   const result = evaluate(context, source);
   if (result.error) {
-    if (isOver) throw scriptTimeout(limit);
+    if (isTimedOut) throw scriptTimeout(limit);
     throw new Error(errorText(context.dump(result.error)));
   }
   const output = context.dump(result.value) as unknown;
@@ -55,16 +55,16 @@ function evaluate(context: QuickJSContext, source: string) {
   try {
     return context.evalCode(source);
   } catch (error) {
-    // Endless recursion can exhaust the stack around the engine before the engine sees it.
+    // Infinite recursion can overflow the outer JavaScript stack before the engine detects it.
     throw new Error(`InternalError: ${(error as Error).message}`, { cause: error });
   }
 }
 
-/** The engine's own memory limit does nothing in its published builds, so the memory itself has a maximum. */
+/** The engine's own memory limit has no effect in its published builds, so cap the WebAssembly memory instead. */
 function newEngine(): Promise<QuickJSWASMModule> {
   const wasmMemory = new WebAssembly.Memory({
-    initial: leastMemory / pageSize,
-    maximum: mostMemory / pageSize,
+    initial: minMemory / pageSize,
+    maximum: maxMemory / pageSize,
   });
   return newQuickJSWASMModuleFromVariant(newVariant(variant, { wasmMemory }));
 }

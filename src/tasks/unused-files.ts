@@ -14,7 +14,7 @@ export async function findUnusedFiles(
   return found.flat();
 }
 
-/** The files that are not named after one of the ids. Folders in it are left alone. */
+/** The files in the folder that are not named after one of the IDs. Subfolders are skipped. */
 async function filesOfOthers(folder: string, ids: readonly bigint[]): Promise<string[]> {
   const used = new Set(ids.map(String));
   const names = await bridge.call('file.list', folder);

@@ -5,7 +5,7 @@ import { lineHeight, scaleByTextScale, textStyles, type TextStyle } from './typo
 
 const styles = Object.keys(textStyles) as TextStyle[];
 
-test.each([0.8, 1, 1.4])('heights computed before drawing are those drawn, text scale %d', async (scale) => {
+test.each([0.8, 1, 1.4])('computed heights match the rendered ones at text scale %d', async (scale) => {
   const { container } = await render(
     <Theme textScale={scale}>
       {styles.map((name) => {
@@ -24,7 +24,7 @@ test.each([0.8, 1, 1.4])('heights computed before drawing are those drawn, text 
   expect(drawn('box')).toBeCloseTo(scaleByTextScale(80, scale), 1);
 });
 
-test('a theme takes what it leaves out from the one around it, but not the replaced colours of another seed', async () => {
+test('a nested theme inherits unset settings, but not the overrides of a different seed', async () => {
   const { container } = await render(
     <Theme dark seed={0xff00695c} overrides={{ surface: '#000000' }}>
       <Theme textScale={1.2}>

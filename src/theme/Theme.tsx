@@ -1,4 +1,4 @@
-/** Colours and type of everything inside it. Themes nest: what one leaves out comes from the theme around it. */
+/** Provides colours and typography. Themes nest: unset settings are inherited from the parent theme. */
 import {
   createContext,
   useContext,
@@ -45,7 +45,7 @@ export function Theme({ children, ...own }: ThemeProps) {
   const around = useContext(ThemeContext);
   const { seed = around.seed, variant = around.variant, dark = around.dark } = own;
   const textScale = clampTextScale(own.textScale ?? around.textScale);
-  // A new seed makes colours of its own: what the theme around it replaced no longer fits.
+  // The parent's colour overrides would not match a new seed, so they are not inherited.
   const overrides = own.overrides ?? (own.seed === undefined ? around.overrides : initial.overrides);
 
   const settings = useMemo(
@@ -61,10 +61,10 @@ export function Theme({ children, ...own }: ThemeProps) {
   );
 }
 
-/** The settings in force here, for code that draws or measures by itself. */
+/** Returns the active theme settings, for code that draws or measures on its own. */
 export const useTheme = () => useContext(ThemeContext);
 
-/** Hand it to `SameTheme`, and content that stands elsewhere has the colours of this place, also after a change. */
+/** Pass the result to `SameTheme` to give content rendered elsewhere this theme, including later changes. */
 export const useThemeSource = () => useContext(SourceContext);
 
 interface SameThemeProps {

@@ -1,4 +1,4 @@
-/** The colours that a scheme has. */
+/** The colour roles of a scheme. */
 export const roles = [
   'primary',
   'onPrimary',

@@ -1,4 +1,4 @@
-/** Computes a colour scheme. The library is large and slow, so `scheme.ts` loads this file only when it must. */
+/** Computes a colour scheme. The library is large and slow, so `scheme.ts` loads this file only on demand. */
 import {
   Hct,
   SchemeContent,
@@ -27,7 +27,7 @@ const variants = {
 
 export type Variant = keyof typeof variants;
 
-/** `seed` is 0xAARRGGBB; its alpha does not count. */
+/** `seed` is 0xAARRGGBB; its alpha is ignored. */
 export function computeScheme(seed: number, variant: Variant, isDark: boolean): ColorScheme {
   const colors = new variants[variant](Hct.fromInt(seed), isDark, 0);
   return Object.fromEntries(roles.map((role) => [role, cssColor(colors[role])])) as ColorScheme;

@@ -1,4 +1,4 @@
-/** Curves, springs, and animations that end exactly once. */
+/** Easing curves, springs, and an animation helper that always completes. */
 
 export const curves = {
   standard: 'cubic-bezier(0.4, 0, 0.2, 1)',
@@ -17,7 +17,7 @@ interface Spring {
   damping: number;
 }
 
-/** A spring that is let go at 0, until it first reaches 1, as duration (ms) and easing for CSS. */
+/** Simulates a spring from 0 until it first reaches 1. Returns a CSS duration (ms) and easing. */
 export function springTiming({ mass = 1, stiffness, damping }: Spring) {
   const frames: number[] = [];
   const step = 1 / 240;
@@ -39,8 +39,8 @@ export function springTiming({ mass = 1, stiffness, damping }: Spring) {
 export const prefersReducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /**
- * Runs an animation and resolves when it is over: also when it was cancelled, when the page is hidden and draws no
- * frames, and at once when the user wants no motion.
+ * Runs an animation and resolves when it ends, even if it is cancelled or the page is hidden and renders no frames.
+ * Resolves immediately if the user prefers reduced motion.
  */
 export async function animate(
   element: Element,

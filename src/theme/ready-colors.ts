@@ -3,8 +3,8 @@ export const defaultSeed = 0xffd8c0c3;
 export const defaultBrandColor = 0xffd92e1a;
 
 /**
- * The colours of the default themes, in the order of the roles in `color-roles.ts`: the first screen waits for them, and
- * computing them takes long. The key says from what they were computed.
+ * Precomputed colours of the default themes, in the order of the roles in `color-roles.ts`. The first screen needs
+ * them, and computing them is slow. The key is `seed variant isDark`.
  */
 export const readyColors: ReadonlyMap<string, string> = new Map([
   [

@@ -1,4 +1,6 @@
-/** Colour schemes from a seed colour: stored ones at once, others as soon as the colour library has loaded. */
+/**
+ * Colour schemes from a seed colour. Precomputed ones are available immediately, others once the library has loaded.
+ */
 import { useEffect, useSyncExternalStore } from 'react';
 import { Watched } from '../common/watched.ts';
 import { roles, type ColorScheme } from './color-roles.ts';
@@ -8,7 +10,7 @@ import { defaultSeed, readyColors } from './ready-colors.ts';
 const schemes = new Map<string, ColorScheme>();
 const library = new Watched<{ computeScheme: typeof computeScheme } | null>(null);
 
-/** Null while it would have to be computed and the library is not loaded. Each scheme is computed once. */
+/** Returns null if the scheme needs the library and that is not loaded yet. Schemes are cached. */
 function schemeOf(seed: number, variant: Variant, isDark: boolean): ColorScheme | null {
   const key = `${seed} ${variant} ${isDark}`;
   const scheme = schemes.get(key) ?? readyScheme(key) ?? library.get()?.computeScheme(seed, variant, isDark);
@@ -21,12 +23,12 @@ export function readyScheme(key: string): ColorScheme | null {
   return colors ? (Object.fromEntries(roles.map((role, i) => [role, `#${colors[i]}`])) as ColorScheme) : null;
 }
 
-/** Await it before the first frame, so that this scheme is not preceded by the default colours. */
+/** Await this before the first frame to avoid a flash of the default colours. */
 export async function prepareScheme(seed: number, variant: Variant): Promise<void> {
   if (!schemeOf(seed, variant, false)) library.set(await import('./compute-scheme.ts'));
 }
 
-/** Returns the default colours for the moment that the library takes to load. */
+/** Returns the default colours while the library is loading. */
 export function useScheme(seed: number, variant: Variant, isDark: boolean): ColorScheme {
   useEffect(() => void prepareScheme(seed, variant), [seed, variant]);
   const scheme = useSyncExternalStore(library.listen, () => schemeOf(seed, variant, isDark));

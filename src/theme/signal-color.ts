@@ -1,4 +1,4 @@
-/** Green for good, orange for a warning: readable on the surfaces of the theme, and a little closer to its own colour. */
+/** Green for success, orange for warnings: readable on the theme's surfaces and harmonized with its primary colour. */
 import { argbFromHex, Blend, Hct, hexFromArgb } from '@material/material-color-utilities';
 import { useScheme } from './scheme.ts';
 import { useTheme } from './Theme.tsx';

@@ -1,4 +1,4 @@
-/** Text styles, and lengths that follow the text scale. Styles use the variables that `Theme` sets from them. */
+/** Text styles, and lengths that follow the text scale. CSS uses the variables that `Theme` derives from them. */
 
 interface Metrics {
   size: number;
@@ -36,12 +36,12 @@ export type TextStyle = keyof typeof textStyles;
 
 export const clampTextScale = (scale: number) => Math.min(1.4, Math.max(0.8, scale));
 
-/** Height of one line, for code that needs it before anything is drawn. */
+/** Height of one line, for code that needs it before rendering. */
 export const lineHeight = (name: TextStyle, textScale: number) => textStyles[name].line * textScale;
 
-/** Lengths of rows and icons follow the text scale half-way, as `--grow` does in styles. */
+/** Scales row and icon sizes at half the rate of the text, like `--grow` in CSS. */
 export const scaleByTextScale = (length: number, textScale: number) => length * (1 + (textScale - 1) / 2);
 
-/** Gaps shrink with small text but do not grow, as `--shrink` does in styles. */
+/** Shrinks gaps with small text but never grows them, like `--shrink` in CSS. */
 export const textScaled = (length: number, textScale: number) =>
   Math.min(length, scaleByTextScale(length, textScale));

@@ -1,4 +1,4 @@
-/** The icon of an installed app. It is empty until the phone has answered, and for an unknown app. */
+/** The icon of an installed app. Blank while it loads, and for an unknown app. */
 import { useEffect, useState } from 'react';
 import { app } from '../native/app.ts';
 

@@ -3,13 +3,13 @@ import { page } from 'vitest/browser';
 import { ScanPage } from './ScanPage.tsx';
 import { showPage } from '../../testing/show-page.tsx';
 
-/** Rows of dark and light squares as numbers to the base 36. */
-const address =
+/** QR codes: each row of modules is a bit mask, written in base 36. */
+const urlCode =
   'jv9mn a7tq9 ej7fh eiyjh el8il a6ssh jvfy7 21vk i0ooj ctugb e7hjh 9golk hpc8x ml0j jc6kt 4t2d4 gs3ci 26tt jugcx a7qc3 ej7qr ejc0m ekssb a7yr4 jvrd5';
 const hello =
   '18n0f mzi9 wp5p wspp wpjx mxc1 18prz 1kw 18696 wgjx cd4e 171e4 91r5 4yx 18p7a mw5a wrde wsfc wr50 mz8c 18qhe';
 
-/** A camera that sees the code with its middle at `x`, until `sight` is changed. */
+/** Fakes a camera that shows the code centred at `x`. Mutate the returned `sight` to change the image. */
 function showToCamera(code: string, x = 240) {
   const sight = { code, x };
   const canvas = document.createElement('canvas');
@@ -42,25 +42,25 @@ function draw(canvas: HTMLCanvasElement, { code, x }: { code: string; x: number 
 afterEach(() => void vi.restoreAllMocks());
 
 test.each([
-  ['an address', address, 'https://site.test/a'],
+  ['a URL', urlCode, 'https://site.test/a'],
   ['any other text', hello, undefined],
-])('a code with %s closes the page, and the camera goes off', async (_name, code, answer) => {
+])('a code with %s closes the page, and the camera stops', async (_name, code, result) => {
   const { states } = showToCamera(code);
   const { closed } = await showPage(<ScanPage />);
-  expect(await closed).toBe(answer);
+  expect(await closed).toBe(result);
   await expect.poll(states).toEqual(['ended']);
 });
 
-test('neither a code beside the frame nor a picture that fails ends the scan', async () => {
+test('neither a code outside the frame nor a failed capture ends the scan', async () => {
   const looks = vi.spyOn(window, 'createImageBitmap').mockRejectedValueOnce(new Error('No picture yet'));
   const { sight } = showToCamera(hello, 70);
   const { closed } = await showPage(<ScanPage />);
   await expect.poll(() => looks.mock.calls.length).toBeGreaterThan(6);
-  Object.assign(sight, { code: address, x: 240 });
+  Object.assign(sight, { code: urlCode, x: 240 });
   expect(await closed).toBe('https://site.test/a');
 });
 
-test('the camera rests while another app is in front, and reads again afterwards', async () => {
+test('the camera stops in the background and resumes scanning in the foreground', async () => {
   const { sight, states } = showToCamera('');
   const { closed } = await showPage(<ScanPage />);
   const setHidden = (isHidden: boolean) => {
@@ -71,11 +71,11 @@ test('the camera rests while another app is in front, and reads again afterwards
   setHidden(true);
   await expect.poll(states).toEqual(['ended']);
   setHidden(false);
-  sight.code = address;
+  sight.code = urlCode;
   expect(await closed).toBe('https://site.test/a');
 });
 
-test('without a camera the page says so, and a picture can still be chosen', async () => {
+test('without a camera the page shows an error, and an image can still be chosen', async () => {
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new Error());
   await showPage(<ScanPage />);
   await expect.element(page.getByRole('alert')).toHaveTextContent('The camera cannot be used');

@@ -1,4 +1,4 @@
-/** The camera page that reads an address from a QR code. It closes with the address, or with nothing for other codes. */
+/** Camera page that scans a QR code. Closes with the URL, or with undefined if the code is not a URL. */
 import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
 import lightOffIcon from '@material-design-icons/svg/filled/flash_off.svg?raw';
 import lightOnIcon from '@material-design-icons/svg/filled/flash_on.svg?raw';
@@ -69,7 +69,7 @@ function Light({ track }: { track: MediaStreamTrack | undefined }) {
   );
 }
 
-/** The camera is on while the page is in front. 'none' when there is none, or none for this app. */
+/** Runs the camera while the page is visible. Returns 'none' if there is no camera or access is denied. */
 function useCamera(video: RefObject<HTMLVideoElement | null>) {
   const [camera, setCamera] = useState<MediaStreamTrack | 'none'>();
   useEffect(() => {
@@ -88,7 +88,7 @@ function useCamera(video: RefObject<HTMLVideoElement | null>) {
   return camera;
 }
 
-function startCamera(video: HTMLVideoElement, tell: (camera: MediaStreamTrack | 'none') => void) {
+function startCamera(video: HTMLVideoElement, notify: (camera: MediaStreamTrack | 'none') => void) {
   let isWanted = true;
   let stream: MediaStream | undefined;
   const stop = () => {
@@ -99,16 +99,16 @@ function startCamera(video: HTMLVideoElement, tell: (camera: MediaStreamTrack | 
     stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
     if (!isWanted) return stop();
     video.srcObject = stream;
-    tell(stream.getVideoTracks()[0]!);
+    notify(stream.getVideoTracks()[0]!);
   };
-  start().catch(() => isWanted && tell('none'));
+  start().catch(() => isWanted && notify('none'));
   return stop;
 }
 
-/** Milliseconds between two looks at the picture. */
+/** Interval between two scans, in milliseconds. */
 const pause = 150;
 
-/** Tells the first code that is seen inside the frame. */
+/** Calls `onFound` with the first code detected inside the frame. */
 function useCodes(
   video: RefObject<HTMLVideoElement | null>,
   frame: RefObject<HTMLElement | null>,
@@ -119,7 +119,7 @@ function useCodes(
     let timer: ReturnType<typeof setTimeout>;
     let isWanted = true;
     const look = async () => {
-      // A camera that is just starting or stopping has no picture to give; the next look may find one.
+      // A camera that is starting or stopping has no image; retry on the next scan.
       const text = await codeInside(video.current!, frame.current!).catch(() => null);
       if (!isWanted) return;
       if (text) found(text);
@@ -140,7 +140,7 @@ async function codeInside(video: HTMLVideoElement, frame: HTMLElement): Promise<
   return readQrCode(picture).finally(() => picture.close());
 }
 
-/** The part of the picture that lies in the frame. The picture covers the whole page, whose centre is that of both. */
+/** Returns the region of the video inside the frame. The video covers the page, and both are centred. */
 function partInside(video: HTMLVideoElement, frame: HTMLElement) {
   const { videoWidth: width, videoHeight: height, clientWidth, clientHeight } = video;
   if (width === 0 || clientWidth === 0) return null;

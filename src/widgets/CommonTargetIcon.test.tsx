@@ -6,11 +6,11 @@ const pixel =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
 test.each([
-  { name: 'a picture in the text', src: `data:image/png;base64,${pixel}`, hasPicture: true },
-  { name: 'a damaged picture', src: `base64,${btoa('no picture')}`, hasPicture: false },
-  { name: 'damaged base64', src: 'base64,%%%', hasPicture: false },
-  { name: 'nothing', src: '', hasPicture: false },
-])('for $name there is an icon', async ({ src, hasPicture }) => {
+  { name: 'an embedded image', src: `data:image/png;base64,${pixel}`, hasPicture: true },
+  { name: 'a corrupt image', src: `base64,${btoa('no picture')}`, hasPicture: false },
+  { name: 'invalid base64', src: 'base64,%%%', hasPicture: false },
+  { name: 'an empty source', src: '', hasPicture: false },
+])('shows an icon for $name', async ({ src, hasPicture }) => {
   const { container } = await render(<CommonTargetIcon src={src} />);
   await expect.poll(() => Boolean(container.querySelector('img'))).toBe(hasPicture);
   await expect.poll(() => Boolean(container.querySelector('svg'))).toBe(!hasPicture);

@@ -1,4 +1,4 @@
-/** Icon of a proxy group, given as an address or as base64 text. */
+/** Icon of a proxy group, given as a URL or as base64 data. */
 import placeholder from '@material-design-icons/svg/filled/language.svg?raw';
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
@@ -12,34 +12,34 @@ interface CommonTargetIconProps {
   size?: number;
 }
 
-/** Shows a general icon until the picture is there, and when there is none. */
+/** Shows a placeholder icon while the image loads, and when there is no usable image. */
 export function CommonTargetIcon({ src, size = 24 }: CommonTargetIconProps) {
   const data = embeddedPicture(src);
-  if (data) return <Picture key={data} address={data} size={size} />;
+  if (data) return <Picture key={data} imageUrl={data} size={size} />;
   return src ? <DownloadedPicture key={src} url={src} size={size} /> : <Icon svg={placeholder} size={size} />;
 }
 
 function DownloadedPicture({ url, size }: { url: string; size: number }) {
-  const address = useAtomValue(iconImageProvider(url));
-  return <Picture address={address} size={size} />;
+  const imageUrl = useAtomValue(iconImageProvider(url));
+  return <Picture imageUrl={imageUrl} size={size} />;
 }
 
-/** Only as an `<img>`: there the scripts of a stranger's SVG do not run. */
-function Picture({ address, size }: { address: string | null; size: number }) {
+/** Always rendered as an `<img>`, where the scripts of an untrusted SVG do not run. */
+function Picture({ imageUrl, size }: { imageUrl: string | null; size: number }) {
   const [broken, setBroken] = useState<string | null>(null);
-  if (!address || address === broken) return <Icon svg={placeholder} size={size} />;
+  if (!imageUrl || imageUrl === broken) return <Icon svg={placeholder} size={size} />;
   return (
     <img
       className={css.picture}
-      src={address}
+      src={imageUrl}
       alt=""
       style={{ '--size': `${size}px` }}
-      onError={() => setBroken(address)}
+      onError={() => setBroken(imageUrl)}
     />
   );
 }
 
-/** A text with valid base64 holds the picture itself. */
+/** Returns a data URL if `src` contains valid base64, otherwise null. */
 function embeddedPicture(src: string): string | null {
   const data = /base64,(.+)/.exec(src)?.[1];
   if (!data) return null;

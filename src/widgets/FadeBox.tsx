@@ -1,11 +1,11 @@
-/** Lets new content take the place of old. Content is new when its `id` is. */
+/** Cross-fades from the old content to the new whenever `id` changes. */
 import { useCallback, useLayoutEffect, useRef, type ReactNode } from 'react';
 import { animate, curves, prefersReducedMotion } from '../theme/motion.ts';
 import css from './FadeBox.module.css';
 
 const fade = { opacity: [0, 1] };
 
-/** How content comes; it leaves the same way back. Both at once, except for `through`. */
+/** Enter animations; the exit plays them in reverse. Both run at the same time, except for `through`. */
 const kinds = {
   fade: { frames: fade, enter: curves.easeOut, leave: curves.easeIn },
   scale: { frames: { ...fade, scale: [0.4, 1] }, enter: curves.easeInBack, leave: curves.easeOutBack },
@@ -24,7 +24,7 @@ const kinds = {
 interface FadeBoxProps {
   id: string | number | boolean;
   kind?: keyof typeof kinds;
-  /** With `stretch` the box fills the column it is in, and the content fills the box. */
+  /** With `stretch`, the box fills its parent column and the content fills the box. */
   align?: 'start' | 'center' | 'end' | 'stretch';
   /** In milliseconds. */
   duration?: number;
@@ -34,7 +34,7 @@ interface FadeBoxProps {
 export function FadeBox({ id, kind = 'fade', align = 'center', duration = 300, children }: FadeBoxProps) {
   const isShown = useRef(false);
   const isBoxShown = useCallback(() => isShown.current, []);
-  // Runs before that of the content, which need not leave slowly when the whole box goes.
+  // This cleanup runs before the content's, so the exit animation is skipped when the whole box unmounts.
   useLayoutEffect(() => {
     isShown.current = true;
     return () => void (isShown.current = false);
@@ -65,7 +65,7 @@ function Content({ kind, duration, isBoxShown, children }: ContentProps) {
     if (isReplacing) void animate(element, frames, { duration, easing: enter });
     return () => {
       if (!isBoxShown() || prefersReducedMotion()) return;
-      // React takes the old content away at once, so a copy of it leaves.
+      // React removes the old content immediately, so the exit animation runs on a clone.
       const copy = element.cloneNode(true) as HTMLElement;
       copy.inert = true;
       copy.ariaHidden = 'true';

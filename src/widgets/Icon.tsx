@@ -1,11 +1,11 @@
-/** An icon in the colour of the text around it. Import it as text: `@material-design-icons/svg/filled/add.svg?raw`. */
+/** An icon in the current text colour. Import the SVG as a string: `@material-design-icons/svg/filled/add.svg?raw`. */
 import chevron from '@material-design-icons/svg/filled/expand_more.svg?raw';
 import css from './Icon.module.css';
 
 interface IconProps {
-  /** Markup of one of the app's own icons, never of a stranger's. */
+  /** SVG markup, inserted unsanitized. Only pass the app's own icons, never untrusted input. */
   svg: string;
-  /** Grows half-way with the text scale. Without a size it is that of the control around it, or 24. */
+  /** Scales at half the rate of the text. Defaults to the icon size of the enclosing control, or 24. */
   size?: number | undefined;
 }
 
@@ -14,7 +14,7 @@ export function Icon({ svg, size }: IconProps) {
   return <span className={css.icon} aria-hidden style={style} dangerouslySetInnerHTML={{ __html: svg }} />;
 }
 
-/** Turns upside down when what it belongs to unfolds. */
+/** A chevron that flips while its section is expanded. */
 export function CommonExpandIcon({ isExpanded, size }: { isExpanded: boolean; size?: number }) {
   return (
     <span className={css.expand} data-expanded={isExpanded || undefined}>

@@ -1,11 +1,11 @@
-/** Text that shows itself whole on a long press when it was cut off. */
+/** Truncated text that shows its full content in a tooltip on a long press. */
 import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { listenForLongPress, type DragPoint } from './long-press.ts';
 import css from './TooltipText.module.css';
 
 interface TooltipTextProps {
   children: string;
-  /** More than that are cut off. */
+  /** Maximum number of lines. */
   lines?: number;
 }
 
@@ -14,7 +14,8 @@ export function TooltipText({ children, lines = 1 }: TooltipTextProps) {
   const [isShown, setShown] = useState(false);
   useEffect(() => {
     const element = text.current!;
-    // The button of a card covers the text, so the whole card listens. Where rows are dragged, a long press does that.
+    // A card's button covers the text, so listen on the whole card. In a draggable list, a long press starts the drag
+    // instead.
     const area = element.closest('[data-press]')?.parentElement ?? element;
     if (element.closest('[data-drag-area]')) return;
     return listenForLongPress(area, (point) => {
@@ -67,7 +68,7 @@ function Tooltip({ text, over, onClosed }: TooltipProps) {
     const stop = new AbortController();
     const { signal } = stop;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    // It stays while the finger is down, and a moment longer.
+    // The tooltip stays while the pointer is down, and briefly after it is released.
     const released = () => (timer = setTimeout(onClosed, shownFor));
     for (const type of ['pointerup', 'keyup'])
       window.addEventListener(type, released, { signal, once: true });

@@ -10,7 +10,7 @@ async function axeViolations(container: Element) {
   return serious.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`));
 }
 
-/** Controls that a finger cannot hit in 40 by 40 px: with themselves, their label, or the area that `::after` adds. */
+/** Returns the controls whose hit area (the control, its label or its `::after`) is smaller than 40 by 40 px. */
 function smallControls(container: Element) {
   const controls = container.querySelectorAll(':is(button, input, textarea):not([inert] *)');
   const isSmall = (control: Element) => {
@@ -24,7 +24,7 @@ function smallControls(container: Element) {
   return [...controls].filter(isSmall).map(({ outerHTML }) => outerHTML);
 }
 
-const faults = async (container: Element) => [
+const allViolations = async (container: Element) => [
   ...(await axeViolations(container)),
   ...smallControls(container),
 ];
@@ -34,19 +34,19 @@ const views = [
   { isDark: true, textScale: 1.4 },
 ];
 
-test.each(topicNames)('everybody can use what the gallery shows of %s', async (topic) => {
+test.each(topicNames)('the gallery topic %s is accessible', async (topic) => {
   for (const view of views) {
     const screen = await render(<Gallery topic={topic} {...view} />);
-    expect(await faults(screen.container)).toEqual([]);
+    expect(await allViolations(screen.container)).toEqual([]);
     await screen.unmount();
   }
 });
 
-test.each(views)('everybody can use what opens over a page: %o', async (view) => {
+test.each(views)('pages, sheets and dialogs opened from the gallery are accessible: %o', async (view) => {
   const { container } = await render(<Gallery topic="pages" {...view} />);
   for (const opener of page.getByRole('main').getByRole('button').elements()) {
     await userEvent.click(opener);
-    expect(await faults(container), opener.textContent).toEqual([]);
+    expect(await allViolations(container), opener.textContent).toEqual([]);
     await userEvent.keyboard('{Escape}');
     await expect.poll(() => container.querySelector('[data-surface]')).toBeNull();
   }

@@ -1,10 +1,10 @@
-/** Moving an item of a list or grid with Alt and an arrow key. The new place is read aloud. */
+/** Moves a list or grid item with Alt and an arrow key, and announces the new position to screen readers. */
 import { useState, type KeyboardEvent } from 'react';
 import css from './keyboard-move.module.css';
 
 const steps: Record<string, number> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
-/** For the attribute that tells screen readers of it. */
+/** Value for `aria-keyshortcuts`. */
 export const moveKeys = 'Alt+ArrowUp Alt+ArrowDown';
 
 export function useKeyboardMove(count: number, move: (from: number, to: number) => void) {

@@ -4,10 +4,10 @@ import { scrollParent } from './scroll-parent.ts';
 
 const holdTime = 500;
 
-/** A finger that moves further is scrolling, a mouse is dragging. */
+/** Movement in pixels beyond which a touch counts as scrolling and a mouse press as dragging. */
 const slop = 8;
 
-/** Place on the screen. */
+/** Viewport coordinates. */
 export interface DragPoint {
   x: number;
   y: number;
@@ -17,7 +17,7 @@ const pointOf = (event: MouseEvent): DragPoint => ({ x: event.clientX, y: event.
 
 type OnLongPress = (point: DragPoint) => unknown;
 
-/** For the `ref` of the element that is pressed. The keyboard's menu key and the right mouse button do the same. */
+/** Returns a ref callback for the pressed element. The menu key and a right click also count as a long press. */
 export function useLongPress(onLongPress: OnLongPress | undefined) {
   const latest = useRef(onLongPress);
   useLayoutEffect(() => void (latest.current = onLongPress));
@@ -36,7 +36,7 @@ export function useLongPress(onLongPress: OnLongPress | undefined) {
   }, []);
 }
 
-/** When `onLongPress` answers false, the press stays an ordinary one. */
+/** If `onLongPress` returns false, the press remains a normal click. Returns the unsubscribe function. */
 export function listenForLongPress(element: HTMLElement, onLongPress: OnLongPress): () => void {
   let stopPress = () => {};
   const down = (event: PointerEvent) => {
@@ -50,7 +50,9 @@ export function listenForLongPress(element: HTMLElement, onLongPress: OnLongPres
   };
 }
 
-/** All that is needed only while a finger is down: long lists have many elements that could be pressed. */
+/**
+ * Adds the listeners needed during a press. They are added on demand because long lists have many pressable elements.
+ */
 function followPress(element: HTMLElement, point: DragPoint, onLongPress: OnLongPress) {
   let isDone = false;
   const ended = new AbortController();
@@ -64,7 +66,7 @@ function followPress(element: HTMLElement, point: DragPoint, onLongPress: OnLong
     clearTimeout(timer);
     ended.abort();
   };
-  // A phone may open its own menu a little earlier.
+  // A mobile browser may fire `contextmenu` slightly before our timer.
   const menu = (event: Event) => {
     run();
     if (isDone) event.preventDefault();
@@ -81,23 +83,23 @@ function followPress(element: HTMLElement, point: DragPoint, onLongPress: OnLong
 }
 
 interface LongPressDrag {
-  /** Answers whether there is something to drag. */
+  /** Returns whether there is something to drag. */
   onStart: (point: DragPoint, target: Element) => boolean;
-  /** Also called when the list scrolls under a resting finger. */
+  /** Also called when the list scrolls under a stationary pointer. */
   onMove: (point: DragPoint) => void;
   onEnd: () => void;
 }
 
 /**
- * Drags what lies in `area`: with a finger after a long press, with a mouse at once. Near the edge of the list around
- * it the list scrolls.
+ * Drags the items in `area`: after a long press for touch, immediately for a mouse. The enclosing list auto-scrolls
+ * while the pointer is near its edge.
  */
 export function useLongPressDrag(area: RefObject<HTMLElement | null>, drag: LongPressDrag) {
   const onStart = useEffectEvent(drag.onStart);
   const onMove = useEffectEvent(drag.onMove);
   const onEnd = useEffectEvent(drag.onEnd);
   useEffect(() => {
-    // Wrapped, because an effect's events may not be handed on.
+    // Wrapped because effect events must not be passed to other functions.
     const callbacks: LongPressDrag = {
       onStart: (point, target) => onStart(point, target),
       onMove: (point) => onMove(point),
@@ -161,12 +163,12 @@ function followPointer(area: HTMLElement, { onStart, onMove, onEnd }: LongPressD
   window.addEventListener('pointermove', move, { signal });
   window.addEventListener('pointerup', up, { signal });
   window.addEventListener('pointercancel', up, { signal });
-  // Scrolling can be stopped only by a listener that was there before the finger came down.
+  // Only a listener registered before the touch started can prevent scrolling.
   area.addEventListener('touchmove', (event) => isDragging && event.preventDefault(), {
     signal,
     passive: false,
   });
-  // A phone's own long press would end ours.
+  // The browser's own long-press menu would cancel the drag.
   area.addEventListener('contextmenu', (event) => press && event.preventDefault(), { signal });
   return () => {
     clearTimeout(timer);
@@ -175,7 +177,7 @@ function followPointer(area: HTMLElement, { onStart, onMove, onEnd }: LongPressD
   };
 }
 
-/** Letting go after a long press or drag is no tap on what lies there. That click may come late, or not at all. */
+/** Suppresses the click that follows a long press or drag. That click may come late, or not at all. */
 function ignoreNextClick() {
   const ended = new AbortController();
   const options = { signal: ended.signal, capture: true };

@@ -8,9 +8,12 @@ import { startTestCore, type TestCore } from '../../../testing/test-core.ts';
 let core: TestCore;
 let site: TestServer;
 beforeAll(async () => {
-  [core, site] = await Promise.all([startTestCore(), startSite((_asked, answer) => answer.end('hello'))]);
+  [core, site] = await Promise.all([
+    startTestCore(),
+    startSite((_request, response) => response.end('hello')),
+  ]);
   await core.init();
-  // Damaged requests may ask for any address; none of them may leave this computer.
+  // A corrupt request may name any address, and none may leave this computer.
   const rule = `AND,((IP-CIDR,127.0.0.1/32,no-resolve),(DST-PORT,${site.port})),DIRECT`;
   await core.setUp(`rules: ["${rule}", "MATCH,REJECT"]`);
   await core.ask('startListener');
@@ -24,7 +27,7 @@ const openConnections = async () =>
   ((await core.askJson('getConnections')) as { connections: unknown[] }).connections.length;
 const stillWorks = () => fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`);
 
-test('thousands of damaged requests end, and the core goes on', async () => {
+test('the core survives thousands of corrupt requests and closes them all', async () => {
   const next = randomFrom(7);
   const random = (below: number) => Math.floor(next() * below);
   const target = `127.0.0.1:${site.port}`;
@@ -35,7 +38,7 @@ test('thousands of damaged requests end, and the core goes on', async () => {
     Buffer.from([5, 1, 0, 5, 1, 0, 1, 127, 0, 0, 1, ...port, 71, 69, 84]),
     Buffer.from([5, 2, 0, 2, 1, 1, 97, 1, 98, 5, 1, 0, 3, 9, ...Buffer.from('localhost'), ...port]),
   ];
-  const damages = [
+  const corruptions = [
     (data: Buffer) => data.subarray(0, random(data.length)),
     (data: Buffer) => data.map((byte) => (random(8) === 0 ? random(256) : byte)),
     (data: Buffer) =>
@@ -43,7 +46,7 @@ test('thousands of damaged requests end, and the core goes on', async () => {
     (data: Buffer) => Buffer.concat([data.subarray(random(data.length)), data]),
   ];
   const attack = async () => {
-    const data = damages[random(damages.length)]!(good[random(good.length)]!);
+    const data = corruptions[random(corruptions.length)]!(good[random(good.length)]!);
     const socket = connect(core.port, '127.0.0.1').resume();
     socket.on('error', () => {});
     socket.end(data);
@@ -55,7 +58,7 @@ test('thousands of damaged requests end, and the core goes on', async () => {
   expect(core.told('crash')).toEqual([]);
 });
 
-test('of 1000 connections at once, half of them broken off, nothing stays open', async () => {
+test('none of 1000 concurrent connections leaks when half of them are reset', async () => {
   const clients = await Promise.all(
     Array.from({ length: 1000 }, async () => {
       const client = connect(core.port, '127.0.0.1');

@@ -14,7 +14,7 @@ import { join } from './sockets.ts';
 /** In bytes. Node's own 16 KB is less than the cookies of some sites. */
 const maxHeaderSize = 256 * 1024;
 
-/** A server that is handed its connections with the event "connection". */
+/** The returned server does not listen; pass it sockets by emitting "connection". */
 export function httpProxy(open: Open, timeout: number): Server {
   const server = createServer(
     { maxHeaderSize },
@@ -42,7 +42,7 @@ async function tunnel(request: IncomingMessage, client: Socket, head: Buffer, op
   }
 }
 
-/** Sends one plain request over a connection of its own. */
+/** Forwards one plain HTTP request over its own connection. */
 async function forward(request: IncomingMessage, response: ServerResponse, open: Open): Promise<void> {
   const [, host = '', path = ''] = /^http:\/\/([^/?#]+)(.*)$/i.exec(request.url ?? '') ?? [];
   const refuse = (status: number, text: string) => {
@@ -59,16 +59,20 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
     const onward = send({
       method: request.method ?? 'GET',
       path: path.startsWith('/') ? path : `/${path}`,
-      headers: withoutOwn(request, ownToRequests),
+      headers: withoutHopByHop(request, requestHopByHop),
       maxHeaderSize,
       createConnection: () => remote,
     });
     response.once('close', () => remote.destroy());
     onward.on('error', (error) => refuse(502, error.message));
-    onward.once('response', (answer) => {
+    onward.once('response', (upstream) => {
       response.sendDate = false;
-      response.writeHead(answer.statusCode ?? 502, answer.statusMessage, withoutOwn(answer, ownToAnswers));
-      pipeline(answer, response, () => {});
+      response.writeHead(
+        upstream.statusCode ?? 502,
+        upstream.statusMessage,
+        withoutHopByHop(upstream, responseHopByHop),
+      );
+      pipeline(upstream, response, () => {});
     });
     if (client.destroyed) remote.destroy();
     request.pipe(onward);
@@ -77,15 +81,15 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
   }
 }
 
-/** Headers that speak of one connection, not of the message. */
-const ownToBoth = ['connection', 'keep-alive', 'proxy-connection', 'upgrade'];
-const ownToRequests = [...ownToBoth, 'proxy-authorization', 'expect', 'te'];
-const ownToAnswers = [...ownToBoth, 'proxy-authenticate', 'transfer-encoding'];
+/** Hop-by-hop headers, which must not be forwarded. */
+const hopByHop = ['connection', 'keep-alive', 'proxy-connection', 'upgrade'];
+const requestHopByHop = [...hopByHop, 'proxy-authorization', 'expect', 'te'];
+const responseHopByHop = [...hopByHop, 'proxy-authenticate', 'transfer-encoding'];
 
 /** Kept even when `Connection` names them: without its length, a body would be read as the next request. */
 const essential = new Set(['host', 'content-length', 'transfer-encoding']);
 
-function withoutOwn({ headers, rawHeaders }: IncomingMessage, always: readonly string[]): string[] {
+function withoutHopByHop({ headers, rawHeaders }: IncomingMessage, always: readonly string[]): string[] {
   const named =
     headers.connection
       ?.toLowerCase()

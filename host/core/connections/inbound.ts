@@ -1,11 +1,11 @@
-/** The core's own ports. Each takes HTTP and SOCKS5. */
+/** The core's listening ports. Each accepts both HTTP and SOCKS5. */
 import { createServer, type Server, type Socket } from 'node:net';
 import { httpProxy } from './http-proxy.ts';
 import type { Open } from './request.ts';
 import { readBytes } from './sockets.ts';
 import { acceptSocks5 } from './socks5.ts';
 
-/** Milliseconds that a client may be silent before its request is complete. */
+/** Idle timeout until a client's request is complete, in milliseconds. */
 const handshakeTimeout = 30_000;
 
 export interface ListenOn {
@@ -23,12 +23,12 @@ export class Inbound {
     this.#accept = clientsOf(open);
   }
 
-  /** Listens on exactly these ports from now on. When one cannot be had, everything stays as it was. */
+  /** Switches to exactly these ports. If one cannot be opened, the previous ports are restored. */
   async listen(wanted: readonly ListenOn[]): Promise<void> {
     const before = [...this.#servers];
     const isSame = (a: ListenOn) => (b: ListenOn) => a.port === b.port && a.allowLan === b.allowLan;
     const missing = wanted.filter((each) => !before.some(([, known]) => isSame(each)(known)));
-    // The same port cannot be opened for other computers before it is closed.
+    // A port must be closed before it can be bound to other interfaces.
     const blocking = before.filter(([, { port }]) => missing.some((each) => each.port === port));
     for (const [server] of blocking) this.#close(server);
     const opened: Server[] = [];
@@ -42,7 +42,7 @@ export class Inbound {
     for (const [server, known] of before) if (!wanted.some(isSame(known))) this.#close(server);
   }
 
-  /** Closes the ports and breaks off all clients. */
+  /** Closes the ports and disconnects all clients. */
   stop(): void {
     for (const server of this.#servers.keys()) this.#close(server);
     for (const client of this.#clients) client.destroy();
@@ -75,12 +75,12 @@ export class Inbound {
 export const serverOptions = {
   allowHalfOpen: true,
   noDelay: true,
-  // Finds out when another computer has vanished without a word.
+  // Detects peers that disappear without closing the connection.
   keepAlive: true,
   keepAliveInitialDelay: 60_000,
 };
 
-/** Answers what serves one client of a port. */
+/** Returns the connection handler for a port. */
 export function clientsOf(open: Open): (client: Socket) => void {
   const http = httpProxy(open, handshakeTimeout);
   const serve = async (client: Socket) => {

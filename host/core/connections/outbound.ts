@@ -1,4 +1,4 @@
-/** The ways out: directly, or through a proxy that speaks HTTP or SOCKS5. */
+/** Outbound connections: direct, or through an HTTP or SOCKS5 proxy. */
 import { request as send } from 'node:http';
 import { isIP, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
@@ -8,7 +8,7 @@ import { endpointText, Refused, type Endpoint } from './request.ts';
 import { dial, connectTimeout, type Network } from './sockets.ts';
 import { askSocks5 } from './socks5.ts';
 
-/** Names, passwords and ports may be written as numbers or as texts. */
+/** Profiles may write names, passwords and ports as numbers or as strings. */
 const anyText = text.reading((value) =>
   typeof value === 'number' || typeof value === 'bigint' ? String(value) : text.read(value),
 );
@@ -29,7 +29,7 @@ const Upstream = record(
 );
 type Upstream = Of<typeof Upstream>;
 
-/** Connects with the target by way of the proxy. */
+/** Connects to the target through the proxy. */
 export async function connectThrough(proxy: ProxyEntry, target: Endpoint, network: Network): Promise<Socket> {
   if (proxy.type === 'direct') return dial(target, network);
   if (proxy.type === 'reject') throw new Refused('Refused by rule');
@@ -37,18 +37,18 @@ export async function connectThrough(proxy: ProxyEntry, target: Endpoint, networ
     throw new Refused(`outbound type "${proxy.type}" is not supported by this core`);
   const upstream = Upstream.read(proxy.options);
   const socket = await dial({ host: upstream.server, port: upstream.port }, network);
-  const late = setTimeout(() => socket.destroy(new Error(`${proxy.name} does not answer`)), connectTimeout);
+  const timer = setTimeout(() => socket.destroy(new Error(`${proxy.name} does not answer`)), connectTimeout);
   try {
-    const way = upstream.tls ? await encrypt(socket, upstream) : socket;
-    if (proxy.type === 'http') return await askHttp(way, target, upstream);
+    const stream = upstream.tls ? await encrypt(socket, upstream) : socket;
+    if (proxy.type === 'http') return await askHttp(stream, target, upstream);
     const { username, password } = upstream;
-    await askSocks5(way, target, username ? { username, password } : null);
-    return way;
+    await askSocks5(stream, target, username ? { username, password } : null);
+    return stream;
   } catch (error) {
     socket.destroy();
     throw error;
   } finally {
-    clearTimeout(late);
+    clearTimeout(timer);
   }
 }
 
@@ -56,7 +56,7 @@ function encrypt(socket: Socket, { server, sni, skipCertVerify }: Upstream): Pro
   return secure(socket, sni ?? server, !skipCertVerify);
 }
 
-/** Puts TLS on a connection that stands. */
+/** Upgrades an established connection to TLS. */
 export function secure(socket: Socket, name: string, isChecked = true): Promise<Socket> {
   return new Promise((resolve, reject) => {
     const secured = connectTls({

@@ -1,8 +1,8 @@
-/** What a client asks the core for, however it asks. */
+/** A client's connection request, independent of the proxy protocol. */
 import type { Socket } from 'node:net';
 
 export interface Endpoint {
-  /** A name or an address, lower case, without brackets. */
+  /** A host name or IP address, lower case, without brackets. */
   host: string;
   port: number;
 }
@@ -10,16 +10,16 @@ export interface Endpoint {
 export interface ClientRequest extends Endpoint {
   kind: 'HTTP' | 'HTTPS' | 'SOCKS5';
   source: Endpoint;
-  /** The port at which the client came in. */
+  /** The local port that the client connected to. */
   inPort: number;
-  /** The user name that the client gave, or nothing. */
+  /** The user name that the client sent, or an empty string. */
   user: string;
 }
 
-/** Opens the way to the target; throws `Refused` when it must not be gone. */
+/** Connects to the target. Throws `Refused` if the connection is not allowed. */
 export type Open = (request: ClientRequest) => Promise<Socket>;
 
-/** The core does not want to connect, as opposed to not being able to. */
+/** The core rejects the connection by policy, as opposed to a network failure. */
 export class Refused extends Error {}
 
 export function requestFrom(
@@ -32,10 +32,10 @@ export function requestFrom(
   return { ...target, kind, source, inPort: client.localPort ?? 0, user };
 }
 
-/** An IPv4 address that arrived at an IPv6 port is written in IPv6. */
+/** Unwraps an IPv4-mapped address, which is how dual-stack sockets report IPv4 clients. */
 const plainAddress = (address: string) => address.replace(/^::ffff:(?=\d+\.)/i, '');
 
-/** Reads "host:port", and gives the host its one usual form; throws for anything else. */
+/** Parses "host:port" and normalizes the host. Throws for anything else. */
 export function readEndpoint(text: string): Endpoint {
   const port = Number(/:(\d{1,5})$/.exec(text)?.[1]);
   if (!(port > 0 && port < 65536) || /[\s/?#@\\]/.test(text)) throw new Error('Not an address with a port');

@@ -1,5 +1,5 @@
-/** Looks names up as the configuration wants it; everything else is left to the system. */
-import { lookup as ask } from 'node:dns/promises';
+/** DNS lookups: applies the `hosts` and `ipv6` settings, then uses the system resolver. */
+import { lookup as systemLookup } from 'node:dns/promises';
 import type { LookupAddress } from 'node:dns';
 import { isIP, type LookupFunction } from 'node:net';
 import type { Settings } from '../config.ts';
@@ -15,18 +15,18 @@ export class Resolver {
   async resolve(name: string): Promise<LookupAddress[]> {
     const { hosts, ipv6 } = this.#settings();
     const given = [hosts.get(name) ?? name].flat().map(String);
-    // The system answers an address with itself.
-    const found = given.map((each) => ask(each, { all: true, family: ipv6 || isIP(each) ? 0 : 4 }));
+    // Looking up an IP address returns that address.
+    const found = given.map((each) => systemLookup(each, { all: true, family: ipv6 || isIP(each) ? 0 : 4 }));
     return (await Promise.all(found)).flat();
   }
 
-  /** The first address, or nothing. */
+  /** The first address, or null. */
   async addressOf(name: string): Promise<string | null> {
     const [first] = await this.resolve(name).catch(() => []);
     return first?.address ?? null;
   }
 
-  /** For Node's own sockets. */
+  /** The `lookup` option for Node's sockets. */
   readonly lookup: LookupFunction = (name, options, done) => {
     this.resolve(name).then(
       (all) => (options.all ? done(null, all) : done(null, all[0]!.address, all[0]!.family)),

@@ -9,7 +9,7 @@ import { startSite, type TestServer } from '../../../testing/servers.ts';
 import { Traffic } from './traffic.ts';
 
 let site: TestServer;
-beforeAll(async () => void (site = await startSite((_asked, answer) => answer.end())));
+beforeAll(async () => void (site = await startSite((_request, response) => response.end())));
 afterAll(() => site.stop());
 
 const config = readConfig({ mode: 'direct', hosts: { 'hidden.test': '127.0.0.1' } });
@@ -42,13 +42,13 @@ const openFrom = (source: string, host: string) =>
   });
 
 test.each(['127.0.0.1', 'localhost', 'hidden.test', '0.0.0.0', '::1'])(
-  'another computer does not reach %s, which this one keeps to itself',
+  'a LAN client cannot reach the local host as %s',
   async (host) => {
     await expect(openFrom('192.168.1.5', host)).rejects.toThrow('Only programs on this computer');
   },
 );
 
-test('programs of this computer do', async () => {
+test('a local client can reach the local host', async () => {
   const socket = await openFrom('127.0.0.1', 'hidden.test');
   expect(socket.remotePort).toBe(site.port);
   socket.destroy();

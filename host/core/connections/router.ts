@@ -1,4 +1,4 @@
-/** Takes each request to its target by the way that mode, rules and groups choose. */
+/** Routes each request to its target according to the mode, rules and groups. */
 import { isIP, type Socket } from 'node:net';
 import { isOwnComputer } from '../address.ts';
 import type { Settings } from '../config.ts';
@@ -22,7 +22,7 @@ interface Surroundings {
   traffic: Traffic;
   log: Log;
   countryOf: (address: string) => string | null;
-  /** Answers the name if it is a program of this phone, else an empty text. */
+  /** Returns the user name if it is the name of an installed package, else an empty string. */
   programOf: (user: string) => Promise<string>;
   /** Called once for every request, opened or refused. */
   report: (info: TrackerInfo) => void;
@@ -34,7 +34,7 @@ interface Choice {
   rulePayload: string;
 }
 
-/** Makes the ids of this run differ from those of earlier ones. */
+/** Keeps ids unique across restarts of the core. */
 const run = Date.now().toString(36);
 
 export class Router {
@@ -118,7 +118,7 @@ export class Router {
   }
 }
 
-/** Other computers may use the core, but not reach what this one offers only to itself. */
+/** LAN clients may use the proxy, but must not reach this computer's loopback services. */
 function refuseOwnComputer({ source, host }: ClientRequest, socket?: Socket): void {
   if (isOwnComputer(source.host)) return;
   const target = socket ? (socket.remoteAddress ?? '') : host;

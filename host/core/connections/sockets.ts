@@ -1,28 +1,28 @@
-/** What both sides of the core do with sockets. */
+/** Socket helpers shared by inbound and outbound connections. */
 import { connect, type LookupFunction, type Socket } from 'node:net';
 import { endpointText, type Endpoint } from './request.ts';
 
-/** Waits for exactly so many bytes. What follows them stays in the socket. */
+/** Reads exactly `count` bytes. Any further data stays in the socket. */
 export function readBytes(socket: Socket, count: number): Promise<Buffer> {
   if (count === 0) return Promise.resolve(Buffer.alloc(0));
   const events = ['readable', 'end', 'close'];
   return new Promise((resolve, reject) => {
-    const look = () => {
+    const tryRead = () => {
       const bytes = socket.read(count) as Buffer | null;
       if (!bytes && !socket.readableEnded && !socket.destroyed) return;
-      for (const event of events) socket.off(event, look);
+      for (const event of events) socket.off(event, tryRead);
       if (bytes?.length === count) resolve(bytes);
       else reject(new Error('The connection ended early'));
     };
-    for (const event of events) socket.on(event, look);
-    look();
+    for (const event of events) socket.on(event, tryRead);
+    tryRead();
   });
 }
 
-/** Milliseconds of silence after which a connection ends that one side has already left. */
+/** Idle timeout of a half-closed connection, in milliseconds. */
 const halfOpenTimeout = 60_000;
 
-/** Carries everything between the two until both have ended. */
+/** Pipes data both ways until both sides have ended. */
 export function join(client: Socket, remote: Socket): void {
   for (const [from, to] of [
     [client, remote],
@@ -30,7 +30,7 @@ export function join(client: Socket, remote: Socket): void {
   ] as const) {
     from.pipe(to);
     from.once('end', () => to.setTimeout(halfOpenTimeout, () => to.destroy()));
-    // What was received before one side broke off is still handed over.
+    // Flush data that was received before the other side closed.
     from.once('close', () => to.destroySoon());
     if (from.destroyed) to.destroy();
   }
@@ -38,11 +38,11 @@ export function join(client: Socket, remote: Socket): void {
 
 export interface Network {
   lookup: LookupFunction;
-  /** Seconds between signs of life on an idle connection; 0 for none. */
+  /** TCP keep-alive interval, in seconds; 0 disables it. */
   keepAlive: number;
 }
 
-/** Milliseconds that a connection may take to stand. */
+/** In milliseconds. */
 export const connectTimeout = 10_000;
 
 export function dial(to: Endpoint, { lookup, keepAlive }: Network): Promise<Socket> {
@@ -55,14 +55,14 @@ export function dial(to: Endpoint, { lookup, keepAlive }: Network): Promise<Sock
       keepAlive: keepAlive > 0,
       keepAliveInitialDelay: keepAlive * 1000,
     });
-    const late = setTimeout(
+    const timer = setTimeout(
       () => socket.destroy(new Error(`No answer from ${endpointText(to)}`)),
       connectTimeout,
     );
     socket.once('connect', () => resolve(socket));
     socket.once('close', () => reject(new Error(`No connection to ${endpointText(to)}`)));
-    // It stays, because an error without a listener would end the core.
+    // Never removed: an error without a listener would crash the core.
     socket.on('error', reject);
-    for (const event of ['connect', 'close']) socket.once(event, () => clearTimeout(late));
+    for (const event of ['connect', 'close']) socket.once(event, () => clearTimeout(timer));
   });
 }

@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { readBytes } from './sockets.ts';
 import { askSocks5 } from './socks5.ts';
 
-/** A proxy that knows one method of login, and reports every connection as made. */
+/** A proxy that supports one authentication method and reports success for every connection. */
 async function serve(client: Socket, method: number): Promise<void> {
   const [, count = 0] = await readBytes(client, 2);
   if (!(await readBytes(client, count)).includes(method)) return void client.end(Uint8Array.of(5, 255));

@@ -10,7 +10,7 @@ const connectCommand = 1;
 const kind = { ipv4: 1, name: 3, ipv6: 4 };
 const reply = { done: 0, failed: 1, forbidden: 2, unreachable: 4, refused: 5, unknownCommand: 7 };
 
-/** Serves a client whose first byte has been seen, but not taken. */
+/** Serves a client whose first byte has been peeked at but not consumed. */
 export async function acceptSocks5(client: Socket, open: Open): Promise<void> {
   const [, count = 0] = await readBytes(client, 2);
   const offered = await readBytes(client, count);
@@ -22,23 +22,24 @@ export async function acceptSocks5(client: Socket, open: Open): Promise<void> {
   const [again, command] = await readBytes(client, 3);
   if (again !== version) throw new Error('Not a SOCKS5 request');
   const target = await readTarget(client);
-  const answer = (code: number) => client.write(Uint8Array.of(version, code, 0, kind.ipv4, 0, 0, 0, 0, 0, 0));
+  const sendReply = (code: number) =>
+    client.write(Uint8Array.of(version, code, 0, kind.ipv4, 0, 0, 0, 0, 0, 0));
   if (command !== connectCommand) {
-    answer(reply.unknownCommand);
+    sendReply(reply.unknownCommand);
     return client.destroySoon();
   }
   client.setTimeout(0);
   try {
     const remote = await open(requestFrom(client, target, 'SOCKS5', user));
-    answer(reply.done);
+    sendReply(reply.done);
     join(client, remote);
   } catch (error) {
-    answer(replyFor(error));
+    sendReply(replyFor(error));
     client.destroySoon();
   }
 }
 
-/** Any password will do: the name only says who is asking. */
+/** Accepts any password: the user name only identifies the caller. */
 async function acceptUser(client: Socket): Promise<string> {
   const [, length = 0] = await readBytes(client, 2);
   const user = await readBytes(client, length);
@@ -80,7 +81,9 @@ export async function askSocks5(
   if (!offered.includes(chosen))
     throw new Error(login ? 'The proxy wants another kind of login' : 'The proxy wants a password');
   if (login && chosen === method.password) {
-    socket.write(Buffer.concat([Uint8Array.of(1), counted(login.username), counted(login.password)]));
+    socket.write(
+      Buffer.concat([Uint8Array.of(1), lengthPrefixed(login.username), lengthPrefixed(login.password)]),
+    );
     const [, status] = await readBytes(socket, 2);
     if (status !== 0) throw new Error('The proxy refused user name or password');
   }
@@ -90,7 +93,7 @@ export async function askSocks5(
   await skipAddress(socket);
 }
 
-/** The address in an answer may be anything, also a name of no length. */
+/** Skips the bound address of a reply without validating it; it may even be an empty name. */
 async function skipAddress(socket: Socket): Promise<void> {
   const [type] = await readBytes(socket, 1);
   const length = type === kind.ipv4 ? 4 : type === kind.ipv6 ? 16 : (await readBytes(socket, 1))[0]!;
@@ -99,11 +102,11 @@ async function skipAddress(socket: Socket): Promise<void> {
 
 function targetBytes({ host, port }: Endpoint): Buffer {
   const type = isIPv4(host) ? kind.ipv4 : isIPv6(host) ? kind.ipv6 : kind.name;
-  const address = type === kind.name ? counted(host) : addressBytes(host);
+  const address = type === kind.name ? lengthPrefixed(host) : addressBytes(host);
   return Buffer.concat([Uint8Array.of(type), address, Uint8Array.of(port >> 8, port & 255)]);
 }
 
-function counted(text: string): Buffer {
+function lengthPrefixed(text: string): Buffer {
   const bytes = Buffer.from(text);
   if (bytes.length > 255) throw new Error('Too long for SOCKS5');
   return Buffer.concat([Uint8Array.of(bytes.length), bytes]);

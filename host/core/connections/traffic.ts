@@ -1,7 +1,7 @@
-/** The open connections, and what went through all that ever were. */
+/** Tracks the open connections and the traffic totals. */
 import type { Socket } from 'node:net';
 
-/** A connection or a refused request, as the app reads it. */
+/** A connection or rejected request, in the format that the app reads. */
 export interface TrackerInfo {
   id: string;
   upload: number;
@@ -22,9 +22,9 @@ interface Connection {
   info: TrackerInfo;
   socket: Socket;
   isProxied: boolean;
-  /** What the socket had carried when the way to the target stood. */
+  /** The socket's byte counts after the proxy handshake. */
   before: Bytes;
-  /** What the counters know of. */
+  /** Bytes already added to the counters. */
   counted: Bytes;
 }
 
@@ -50,7 +50,7 @@ export class Traffic {
   }
 
   add(info: TrackerInfo, socket: Socket, isProxied: boolean): void {
-    // Its end has been told already, so it would stay in the list for ever.
+    // Its close event may already have fired, so it would never be removed.
     if (socket.destroyed) return;
     const connection = { info, socket, isProxied, before: carried(socket), counted: none() };
     this.#open.set(info.id, connection);

@@ -1,11 +1,11 @@
-/** Which country an address belongs to. */
+/** Looks up the country of an IP address. */
 import { readFile } from 'node:fs/promises';
 import { Reader } from 'mmdb-lib';
 import { orNothing } from '../../disk.ts';
 
 export const countryFile = 'GEOIP.metadb';
 
-/** Both usual forms of a record: one key, or a country with its languages. */
+/** Covers both common record layouts: a flat code, or a nested country object. */
 interface CountryRecord {
   country_code?: string;
   country?: { iso_code?: string };

@@ -1,21 +1,21 @@
-/** Finds what is stored for a name, for the domains it lies in and for words in it, however much there is. */
+/** Looks up a host name by exact match, suffix and keyword. Lookup time does not grow with the entries. */
 export class NameTable<T> {
   readonly #names = new Map<string, T>();
   readonly #suffixes = new Map<string, T>();
   readonly #words = new Map<string, T>();
   readonly #wordLengths = new Set<number>();
 
-  /** Of several values for one key the first stays. */
+  /** The first value added for a key wins. */
   addName(name: string, value: T): void {
     addFirst(this.#names, name, value);
   }
 
-  /** For the domain itself and everything below it. */
+  /** Matches the domain and all its subdomains. */
   addSuffix(domain: string, value: T): void {
     addFirst(this.#suffixes, domain, value);
   }
 
-  /** For every name that holds the word. */
+  /** Matches every name that contains the word. */
   addWord(word: string, value: T): void {
     addFirst(this.#words, word, value);
     this.#wordLengths.add(word.length);

@@ -1,12 +1,12 @@
-/** A line of the rule list, taken apart. */
+/** Parses a line of the rule list. */
 
 export interface Rule {
-  /** The keyword, in capitals. */
+  /** The keyword, in upper case. */
   type: string;
   payload: string;
-  /** The proxy or group that takes what matches; empty for conditions. */
+  /** The proxy or group for matching requests; empty for conditions. */
   target: string;
-  /** Names are not looked up for this rule. */
+  /** This rule does not trigger a DNS lookup. */
   noResolve: boolean;
   /** The source address is compared, not the target's. */
   isSource: boolean;
@@ -16,14 +16,14 @@ const modifiers = new Set(['no-resolve', 'src']);
 
 export function readRule(line: string): Rule {
   const { payload, ...rule } = readCondition(line);
-  // The payload may hold commas itself, in expressions and in rules made of rules.
+  // The payload itself may contain commas, in regular expressions and logical rules.
   const end = payload.lastIndexOf(',');
   const target = payload.slice(end + 1);
   if (!target) throw new Error(`rule "${line}": the target is missing`);
   return { ...rule, payload: payload.slice(0, Math.max(end, 0)), target };
 }
 
-/** A line without a target, as rule sets and rules made of rules hold them. */
+/** Parses a line without a target, as found in rule sets and logical rules. */
 export function readCondition(line: string): Rule {
   const [type = '', ...parts] = line.split(',').map((part) => part.trim());
   const found = new Set<string>();

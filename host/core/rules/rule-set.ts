@@ -1,4 +1,4 @@
-/** The lines of a rule provider, which are written in three ways. */
+/** Parses the lines of a rule provider in its three formats: domain, ipcidr and classical. */
 import { readCondition, type Rule } from './rule-line.ts';
 
 export function readRuleSet(behavior: string, lines: readonly string[]): Rule[] {
@@ -8,7 +8,7 @@ export function readRuleSet(behavior: string, lines: readonly string[]): Rule[] 
 
 const readRange = (line: string) => readCondition(`IP-CIDR,${line}`);
 
-/** "+.x" is x with all below it, ".x" only what is below it, and a star stands for one label. */
+/** "+.x" matches x and its subdomains, ".x" only the subdomains, and "*" one label. */
 function readName(line: string): Rule {
   if (line.startsWith('+.')) return readCondition(`DOMAIN-SUFFIX,${line.slice(2)}`);
   if (!line.startsWith('.') && !line.includes('*')) return readCondition(`DOMAIN,${line}`);

@@ -14,7 +14,7 @@ const sources: Sources = {
   ruleSet: (name) => new RuleList(readRuleSet(...sets[name]!), sources, () => {}),
 };
 
-/** What the only lookup answers. */
+/** Results of the fake DNS lookup. */
 const addresses = new Map([
   ['inner.test', '10.1.2.3'],
   ['v6.test', '2001:db8::1'],
@@ -103,6 +103,6 @@ test('the first rule that matches wins, and a name is looked up once', async () 
   });
 });
 
-test('a rule that holds one that is left out never matches, not even as its opposite', async () => {
+test('a logical rule with an unsupported condition never matches, even when negated', async () => {
   expect(await targetOf(['NOT,((GEOSITE,cn)),X'], {})).toMatchObject({ target: null });
 });

@@ -1,4 +1,4 @@
-/** The rule list: finds the first rule that a request meets. */
+/** The rule list: finds the first rule that matches a request. */
 import { isPrivate, RangeTable } from '../address.ts';
 import { NameTable } from './name-table.ts';
 import type { ClientRequest } from '../connections/request.ts';
@@ -6,14 +6,14 @@ import { withTimeLimit } from '../time-limit.ts';
 import { conditionsIn, type Rule } from './rule-line.ts';
 
 export interface Subject extends ClientRequest {
-  /** The target's address; undefined while nobody has looked it up, null when it has none. */
+  /** The target's IP address; undefined before the lookup, null if the lookup failed. */
   address: string | null | undefined;
 }
 
-/** What rules ask for outside of the request. */
+/** Data that rules need besides the request. */
 export interface Sources {
   countryOf(this: void, address: string): string | null;
-  /** The content of a rule provider; null while it has none. */
+  /** The content of a rule provider; null until it is loaded. */
   ruleSet(this: void, name: string): RuleList | null;
 }
 
@@ -24,21 +24,21 @@ interface Placed {
 
 interface Condition {
   test: (subject: Subject) => boolean;
-  /** Whether the target's address must be known before. */
+  /** Whether the target must be resolved before `test` runs. */
   needsAddress: () => boolean;
 }
 
-/** Rules on names and on addresses lie in tables: ten thousand of them take as long as a few. */
+/** Domain and IP rules are indexed in tables, so ten thousand are as fast as a few. */
 export class RuleList {
   readonly size: number;
   readonly #names = new NameTable<Placed>();
   readonly #targets = new RangeTable<Placed>();
   readonly #sources = new RangeTable<Placed>();
-  /** All others in their order, and the first place at which a rule on addresses needs a lookup. */
+  /** The remaining rules in order, plus a marker at the first IP rule that needs a DNS lookup. */
   readonly #others: (Placed & Condition)[] = [];
   #asksForAddress = false;
 
-  /** Rules that cannot be understood match nothing, and are handed to `skipped` with the reason. */
+  /** Invalid or unsupported rules never match and are passed to `skipped` with the reason. */
   constructor(rules: readonly Rule[], sources: Sources, skipped: (rule: Rule, reason: string) => void) {
     this.size = rules.length;
     for (const [place, rule] of rules.entries()) {
@@ -68,14 +68,14 @@ export class RuleList {
     this.#others.push({ ...placed, test: () => false, needsAddress: () => true });
   }
 
-  /** `lookUp` fills in the address of the subject; it is called at the first rule that asks for it. */
+  /** `lookUp` sets the subject's IP address; it is called at the first rule that needs one. */
   async find(subject: Subject, lookUp: (subject: Subject) => Promise<void>): Promise<Rule | null> {
     let best = earliest(this.#inTables(subject));
     for (const { place, rule, test, needsAddress } of this.#others) {
       if (best && best.place < place) break;
       if (subject.address === undefined && needsAddress()) {
         await lookUp(subject);
-        // Earlier rules on addresses have passed without one.
+        // Earlier IP rules were evaluated before the lookup and must not match now.
         best = earliest(this.#inTables(subject).filter((each) => each.place >= place));
       }
       if (test(subject)) return rule;
@@ -101,7 +101,7 @@ export class RuleList {
 const earliest = (found: readonly Placed[]): Placed | null =>
   found.reduce<Placed | null>((best, each) => (best && best.place < each.place ? best : each), null);
 
-/** Milliseconds that a pattern may take for one name. After that the request fails. */
+/** Timeout for matching a pattern against one name, in milliseconds. On timeout the request fails. */
 const patternTimeLimit = 500;
 
 const rangeTypes = new Set(['IP-CIDR', 'IP-CIDR6', 'SRC-IP-CIDR']);
@@ -113,7 +113,7 @@ function conditionOf(rule: Rule, sources: Sources): Condition {
   return typeof made === 'function' ? { test: made, needsAddress: () => false } : made;
 }
 
-/** How each type of rule is tested, where it does not share a table. */
+/** The conditions of the rule types that are not indexed in a table. */
 const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Condition | Condition['test']>> =
   {
     'DOMAIN-REGEX'({ payload }) {
@@ -158,7 +158,7 @@ const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Cond
     MATCH: () => () => true,
   };
 
-/** Rules made of rules; one that cannot be understood makes the whole unusable. */
+/** Builds AND, OR and NOT rules. One invalid condition invalidates the whole rule. */
 function logical(combine: (parts: readonly RuleList[], subject: Subject) => boolean) {
   return ({ payload }: Rule, sources: Sources): Condition => {
     const fail = (_rule: Rule, reason: string) => {
@@ -172,7 +172,7 @@ function logical(combine: (parts: readonly RuleList[], subject: Subject) => bool
   };
 }
 
-/** Ports are given as "80", "8000-9000" or several of these between slashes. */
+/** Ports are given as "80", "8000-9000" or several of these separated by slashes. */
 function inPorts(payload: string, portOf: (subject: Subject) => number): Condition['test'] {
   const spans = payload.split('/').map((span) => {
     const [from = NaN, to = from] = span.split('-').map(Number);

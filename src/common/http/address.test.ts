@@ -14,7 +14,7 @@ test.each([
   ['http:///a.example', false],
   [' http://a.example', false],
   ['http://a b', false],
-])('%j is a web address: %s', (text, is) => expect(isUrl(text)).toBe(is));
+])('%j is a URL: %s', (text, is) => expect(isUrl(text)).toBe(is));
 
 test.each([
   ['https://me:p@ss@a.example:81/b?token=1#c', 'https://a.example:81'],

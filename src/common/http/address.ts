@@ -1,11 +1,11 @@
-/** Whether the text is a web address with a host. (URL alone also takes "http:example.org" and "http:///example.org".) */
+/** Whether the string is a URL with a host. (`URL` alone also accepts "http:example.org" and "http:///example.org".) */
 export const isUrl = (text: string): boolean => /^(https?|ftp):\/\/[^/?#]/i.test(text) && URL.canParse(text);
 
-/** The text with its addresses cut to scheme and host, fit for logs: login, path and query may hold secrets. */
+/** Cuts each URL in the string to scheme and host, for logs: credentials, path and query may hold secrets. */
 export const shortAddress = (text: string): string =>
   text.replace(/:\/\/(?:[^\s/?#]*@)?([^\s/?#]*)\S*/g, '://$1');
 
-/** Like `shortAddress`, for a text that is one address: blanks do not end it, and one that cannot be read is not shown. */
+/** Like `shortAddress`, for a single URL: spaces do not end it, and an unparsable one is not shown at all. */
 export function schemeAndHost(address: string): string {
   if (!URL.canParse(address)) return 'an unreadable address';
   const { protocol, host } = new URL(address);

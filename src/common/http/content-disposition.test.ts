@@ -13,4 +13,4 @@ test.each([
   ['attachment; filename="a;b \\"c\\".yaml"; size=3', 'a;b "c".yaml'],
   [`attachment; filename="${asBytes('机场.yaml')}"`, '机场.yaml'],
   ['attachment; filename="caf\xe9.yaml"', 'café.yaml'],
-])('%j names %j', (header, name) => expect(fileNameFromDisposition(header)).toBe(name));
+])('%j gives the file name %j', (header, name) => expect(fileNameFromDisposition(header)).toBe(name));

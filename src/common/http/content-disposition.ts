@@ -1,4 +1,4 @@
-/** The file name that a Content-Disposition header gives; null when there is none. */
+/** The file name in a Content-Disposition header, or null. */
 export function fileNameFromDisposition(header: string | null): string | null {
   const parameters = new Map<string, string>();
   for (const [, name, value] of (header ?? '').matchAll(/;\s*([^\s=;]+)\s*=\s*("(?:\\.|[^"\\])*"|[^;]*)/g))
@@ -18,7 +18,7 @@ function decoded(value: string): string | null {
   }
 }
 
-/** Headers arrive with one character for each byte, though many servers send UTF-8. */
+/** Headers are decoded as Latin-1, but many servers send UTF-8. */
 function readAsUtf8(value: string): string {
   const bytes = Uint8Array.from(value, (character) => character.charCodeAt(0));
   if (/[^\0-\xff]/.test(value)) return value;

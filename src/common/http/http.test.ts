@@ -15,11 +15,11 @@ beforeAll(async () => {
   host = await connectHost();
   server = createServer((request, response) => {
     const { 'user-agent': agent, 'x-own': own } = request.headers;
-    const [path, fault] = (request.url ?? '').split('?');
+    const [path, failure] = (request.url ?? '').split('?');
     const [, status, thousands = 1] = path!.split('/').map(Number);
     response.writeHead(status!, { 'Content-Length': thousands * 1000 });
     const body = [agent, own].join(' ').padEnd(thousands * 1000);
-    if (fault) response.write(body.slice(1), () => fault === 'cut' && response.socket?.end());
+    if (failure) response.write(body.slice(1), () => failure === 'cut' && response.socket?.end());
     else response.end(body);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -32,13 +32,13 @@ afterAll(async () => {
 
 const http = new Http({ headers: [['User-Agent', 'Lumvane'], ['X-Own', 'general']] }); // prettier-ignore
 
-test('a request carries the general headers and its own', async () => {
-  const answer = await http.send({ url: `${url}/500`, headers: new Map([['x-own', 'special']]) });
-  expect([answer.status, (await answer.text()).trim()]).toEqual([500, 'Lumvane special']);
+test('a request sends the default headers and its own', async () => {
+  const response = await http.send({ url: `${url}/500`, headers: new Map([['x-own', 'special']]) });
+  expect([response.status, (await response.text()).trim()]).toEqual([500, 'Lumvane special']);
   expect((await http.text(`${url}/200`)).trim()).toBe('Lumvane general');
 });
 
-test('a long answer goes to its file, and one that is cut off leaves the file as it was', async () => {
+test('a large response is saved to its file, and a truncated one leaves the file unchanged', async () => {
   await (await http.send({ url: `${url}/200/5000` })).saveTo('long');
   const cut = await http.send({ url: `${url}/200/3000?cut` });
   await expect(cut.saveTo('long')).rejects.toMatchObject({ kind: 'broken-off' });
@@ -46,7 +46,7 @@ test('a long answer goes to its file, and one that is cut off leaves the file as
   expect(await bridge.call('file.list', 'temporary')).toEqual([]);
 });
 
-test('a small response that unpacks to too much fails, in memory and on disk', async () => {
+test('a small response that decompresses past the limit fails, in memory and on disk', async () => {
   const megabyte = gzipSync(new Uint8Array(1024 ** 2));
   const bomb = await startSite((_request, response) =>
     response.writeHead(200, { 'Content-Encoding': 'gzip' }).end(Buffer.concat(Array(100).fill(megabyte))),
@@ -60,8 +60,8 @@ test('a small response that unpacks to too much fails, in memory and on disk', a
   expect(await bridge.call('file.list', 'temporary')).toEqual([]);
 });
 
-test('a download from a server that falls silent ends after a minute', async () => {
-  // The limit that the request names is kept, by a faster clock.
+test('a stalled download times out after a minute', async () => {
+  // Apply the request's own idle timeout, scaled down.
   const send = bridge.fetch.bind(bridge);
   const faster = vi.spyOn(bridge, 'fetch').mockImplementation((request) => {
     const silence = request.limits.silence / 600;
@@ -74,7 +74,7 @@ test('a download from a server that falls silent ends after a minute', async () 
   });
 });
 
-test('failures tell what happened, and whether the server can know of the request', async () => {
+test('failures have a kind and say whether the request may have reached the server', async () => {
   await expect(http.file(`${url}/404`)).rejects.toMatchObject({
     kind: 'bad-status',
     status: 404,

@@ -1,4 +1,4 @@
-/** Every HTTP request of the app: direct or through a proxy, with limits of time, and failures that have names. */
+/** The app's HTTP client: direct or through a proxy, with timeouts and typed failures. */
 import { bridge } from '../../../bridge/client.ts';
 import {
   BridgeError,
@@ -18,13 +18,13 @@ export class HttpFailure extends Error {
   constructor(
     readonly kind: HttpFailureKind,
     message: string,
-    /** Of a bad answer. */
+    /** The HTTP status, for 'bad-status' failures. */
     readonly status: number | null = null,
   ) {
     super(message);
   }
 
-  /** No connection was made, so sending the request again cannot do anything twice. */
+  /** No connection was made, so the request is safe to retry. */
   get neverSent(): boolean {
     return this.kind === 'unreachable' || this.kind === 'connect-timeout';
   }
@@ -37,24 +37,24 @@ export interface HttpSending {
   url: string;
   headers?: Headers;
   body?: string | Uint8Array | null;
-  /** In place of a body: a file of the home folder. */
+  /** Path of a file in the home folder to send instead of `body`. */
   bodyFile?: string | null;
-  /** In place of those of this `Http`. */
+  /** Overrides the client's timeouts. */
   limits?: HttpLimits;
   signal?: AbortSignal | undefined;
 }
 
 export interface HttpOptions {
-  /** Address of an HTTP proxy. 127.0.0.1 is always reached without it. */
+  /** URL of an HTTP proxy. Requests to 127.0.0.1 always bypass it. */
   proxy?: string | null;
-  /** Sent with each request that has none of the same name. */
+  /** Default headers. A request's own header of the same name overrides them. */
   headers?: Headers;
   limits?: HttpLimits;
-  /** Hears the address of each request. */
+  /** Called with the URL of each request. */
   onSend?: (url: string) => void;
 }
 
-/** A server that falls silent fails the request. Its whole time has no limit. */
+/** A stalled server fails the request. There is no overall timeout. */
 const defaultLimits = HttpLimits({ connect: 60_000, send: 60_000, silence: 60_000 });
 
 /** Limits on a body after decompression, in bytes: a small gzip response can hold gigabytes. */
@@ -64,7 +64,7 @@ const maxBytesOnDisk = 1024 ** 3;
 export class Http {
   constructor(readonly options: HttpOptions = {}) {}
 
-  /** Answers every status, as soon as the head of the answer is there. Redirects are followed. */
+  /** Resolves as soon as the response headers arrive, whatever the status. Follows redirects. */
   async send({
     method = 'GET',
     url,
@@ -87,31 +87,35 @@ export class Http {
       limits: limits ?? this.options.limits ?? defaultLimits,
     });
     this.options.onSend?.(url);
-    const answer = await bridge.fetch(request, signal).catch(fail);
-    return new HttpResponse(answer, answer.body);
+    const response = await bridge.fetch(request, signal).catch(fail);
+    return new HttpResponse(response, response.body);
   }
 
-  /** The text at an address. Throws for a bad status. */
+  /** GETs a URL as a string. Throws on a non-2xx status. */
   async text(url: string, signal?: AbortSignal): Promise<string> {
     return (await this.#getOk(url, signal)).text();
   }
 
-  /** The bytes at an address, with the headers that describe them. Throws for a bad status. */
+  /** GETs a URL as bytes, along with the response for its headers. Throws on a non-2xx status. */
   async file(url: string, signal?: AbortSignal): Promise<{ bytes: Uint8Array; answer: HttpResponse }> {
     const answer = await this.#getOk(url, signal);
     return { bytes: await answer.bytes(), answer };
   }
 
   async #getOk(url: string, signal?: AbortSignal): Promise<HttpResponse> {
-    const answer = await this.send({ url, signal });
-    if (answer.ok) return answer;
-    await answer.cancel();
-    throw new HttpFailure('bad-status', `The server answered with status ${answer.status}`, answer.status);
+    const response = await this.send({ url, signal });
+    if (response.ok) return response;
+    await response.cancel();
+    throw new HttpFailure(
+      'bad-status',
+      `The server answered with status ${response.status}`,
+      response.status,
+    );
   }
 }
 
 interface SaveOptions {
-  /** Sees each chunk before it is written, for progress or a digest. */
+  /** Called with each chunk before it is written, for progress or a digest. */
   onChunk?: (chunk: Uint8Array) => void;
   maxBytes?: number;
 }
@@ -119,9 +123,9 @@ interface SaveOptions {
 /** The body can be read once, in one of three ways. Each throws 'too-large' as soon as its limit is exceeded. */
 export class HttpResponse {
   readonly status: number;
-  /** After redirects. */
+  /** The final URL, after redirects. */
   readonly url: string;
-  /** Names in lower case; a name may stand more than once. */
+  /** Names are lower case and may repeat. */
   readonly headers: HttpHead['headers'];
   readonly #body: ReadableStream<Uint8Array<ArrayBuffer>>;
 
@@ -142,18 +146,18 @@ export class HttpResponse {
   }
 
   async bytes(maxBytes = maxBytesInMemory): Promise<Uint8Array<ArrayBuffer>> {
-    const pieces: Uint8Array[] = [];
-    for await (const piece of this.#pieces(maxBytes)) pieces.push(piece);
-    return joinBytes(pieces);
+    const chunks: Uint8Array[] = [];
+    for await (const chunk of this.#chunks(maxBytes)) chunks.push(chunk);
+    return joinBytes(chunks);
   }
 
-  /** Writes the body to the disk as it arrives. It replaces the file only when it is complete. */
+  /** Streams the body to disk. The file is replaced only once the body is complete. */
   async saveTo(path: string, { onChunk, maxBytes = maxBytesOnDisk }: SaveOptions = {}): Promise<void> {
     const file = new FileWriter(appPath.temporaryFile());
     try {
-      for await (const piece of this.#pieces(maxBytes)) {
-        onChunk?.(piece);
-        file.add(piece);
+      for await (const chunk of this.#chunks(maxBytes)) {
+        onChunk?.(chunk);
+        file.add(chunk);
         await file.writeWhenFull();
       }
       await file.end();
@@ -167,13 +171,13 @@ export class HttpResponse {
     return new TextDecoder().decode(await this.bytes());
   }
 
-  /** Closes the connection of an answer that nobody wants to read. */
+  /** Discards the body and closes the connection. */
   async cancel(): Promise<void> {
     await this.#body.cancel();
   }
 
   /** The body is fetched no faster than it is read. Leaving the loop closes the connection. */
-  async *#pieces(maxBytes: number): AsyncGenerator<Uint8Array> {
+  async *#chunks(maxBytes: number): AsyncGenerator<Uint8Array> {
     const reader = this.#body.getReader();
     let length = 0;
     try {

@@ -4,7 +4,7 @@ import { AppUpdateModel, downloadCandidates, openFirstDownload } from './app-ver
 
 const connected = connectPanel();
 
-test('the newest build is asked for by platform, processor and own version', async () => {
+test('the update check sends platform, ABI and current version', async () => {
   const { panel, sdk } = connected;
   panel.data.version = { version_code: 40, region: 'cn' };
   expect(await sdk.appVersion.checkUpdate('android', 'arm64-v8a', 32)).toMatchObject({
@@ -31,13 +31,13 @@ const update = AppUpdateModel.read({
   ],
 });
 
-test('downloads of the own region come first, damaged addresses never', () => {
+test('downloads in the user’s region come first, and invalid URLs are dropped', () => {
   const near = ['https://near.example/a', 'https://near.example/b'];
   expect(downloadCandidates(update)).toEqual([...near, 'https://far.example/a']);
   expect(downloadCandidates({ ...update, region: 'unknown' })).toEqual(['https://far.example/a', ...near]);
 });
 
-test('the next address is tried when one cannot be opened', async () => {
+test('the next URL is tried when one cannot be opened', async () => {
   const tried: string[] = [];
   const open = async (url: string) => {
     tried.push(url);

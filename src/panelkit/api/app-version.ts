@@ -1,4 +1,4 @@
-/** The newest build of the app and the addresses to download it from, best first. */
+/** The newest build of the app and its download URLs, best first. */
 import { bool, int, list, record, text, type Of } from '../../../values/record.ts';
 import { isUrl } from '../../common/http/address.ts';
 import type { HttpService } from '../http/http-service.ts';
@@ -15,7 +15,7 @@ export const AppUpdateModel = record(
     versionName: text.or(''),
     region: text.or('unknown'),
     downloads: list(AppDownload).or([]),
-    /** Of the package, in hexadecimal digits. */
+    /** SHA-256 of the package, in hex. */
     sha256: text.or(''),
     changelog: text.or(''),
     force: bool.or(false),
@@ -30,7 +30,7 @@ export class AppVersionApi {
     this.#http = http;
   }
 
-  /** The caller decides whether the answer is newer than the running build. */
+  /** The caller decides whether the result is newer than the running build. */
   checkUpdate(platform: string, abi: string, versionCode: number): Promise<AppUpdateModel | null> {
     return endpoint('获取版本更新失败: ', async () => {
       const query = new URLSearchParams({ platform, abi, current: String(versionCode) });
@@ -41,10 +41,10 @@ export class AppVersionApi {
   }
 }
 
-/** `isUrl` also takes ftp, and overlooks tabs and line breaks inside the host. */
+/** `isUrl` also accepts ftp, and ignores tabs and line breaks inside the host. */
 const plainHost = /^https?:\/\/[^\s/?#]+([/?#]|$)/i;
 
-/** The usable addresses, those of the user's own region first. */
+/** The valid URLs, those in the user's region first. */
 export function downloadCandidates({ region, downloads }: AppUpdateModel): string[] {
   const usable = downloads
     .map((download) => ({ ...download, url: download.url.trim() }))
@@ -54,7 +54,7 @@ export function downloadCandidates({ region, downloads }: AppUpdateModel): strin
   return [...usable.filter(isNear), ...usable.filter((each) => !isNear(each))].map(({ url }) => url);
 }
 
-/** Answers whether one of the addresses could be opened. */
+/** Returns whether one of the URLs could be opened. */
 export async function openFirstDownload(
   update: AppUpdateModel,
   open: (url: string) => Promise<boolean>,
@@ -63,7 +63,7 @@ export async function openFirstDownload(
     try {
       if (await open(url)) return true;
     } catch {
-      // The next address may do.
+      // Try the next URL.
     }
   }
   return false;

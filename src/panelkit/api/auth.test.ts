@@ -33,7 +33,7 @@ test('a user registers with a code, signs in, and sets a new password', async ()
   expect(await sdk.user.getUserInfo()).toMatchObject({ email });
 });
 
-test('an expected refusal is reported as such and keeps its wording, whatever the password was', async () => {
+test('an expected rejection is reported as such and keeps its wording, even if that contains the password', async () => {
   const { panel, sdk, logs } = connected;
   const message = 'Incorrect email or password';
   panel.answer('/api/v1/passport/auth/login', 400, { status: 'fail', message });
@@ -46,14 +46,14 @@ test.each([
   [{}, { ok: true, value: false }],
   [null, { ok: true, value: false }],
   ['text', { error: { $kind: 'UnexpectedError', operation: 'auth.register' } }],
-])('a registration answered with %j', async (data, result) => {
+])('a registration response of %j', async (data, result) => {
   const { panel, sdk } = connected;
   panel.answer('/api/v1/passport/auth/register', 200, { status: 'success', data });
   expect(await sdk.auth.register('new@example.com', 'password')).toMatchObject(result);
   expect(panel.requests[0]?.body).toEqual({ email: 'new@example.com', password: 'password' });
 });
 
-test('wrong arguments fail before anything is sent', async () => {
+test('invalid arguments fail before anything is sent', async () => {
   const { panel, sdk } = connected;
   const { auth } = sdk;
   const failures = [
@@ -83,12 +83,12 @@ test.each([
   [{ auth_data: '', token: 'b' }, { error: { message: 'Login response empty', statusCode: 200 } }],
   [null, { error: { message: 'Login response data field is not an object', statusCode: 400 } }],
   [{ token: 5 }, { error: { message: 'Login failed: token: this secret cannot be read' } }],
-])('a login answered with %j', async (data, result) => {
+])('a login response of %j', async (data, result) => {
   connected.panel.answer('/api/v1/passport/auth/login', 200, { status: 'success', data });
   expect(await connected.sdk.auth.login('anna@example.com', 'password')).toMatchObject(result);
 });
 
-test('a refusal inside a good answer is no success', async () => {
+test('a rejection in a 200 response is not a success', async () => {
   const { panel, sdk } = connected;
   for (const path of ['passport/auth/forget', 'passport/comm/sendEmailVerify'])
     panel.fail(`/api/v1/${path}`, 'refusal');

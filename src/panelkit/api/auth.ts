@@ -1,4 +1,4 @@
-/** Sign in, register, ask for an e-mail code, reset the password. None of them needs a session or opens one. */
+/** Sign in, register, request an e-mail code, reset the password. None of them needs or opens a session. */
 import { bool, json, map, record, text } from '../../../values/record.ts';
 import { ApiException } from '../exceptions.ts';
 import type { HttpService } from '../http/http-service.ts';
@@ -19,7 +19,7 @@ export class AuthApi {
     this.#http = http;
   }
 
-  /** Answers the token, which the caller stores to open a session. */
+  /** Returns the token, which the caller stores to open a session. */
   login(email: string, password: string): Promise<SdkResult<string>> {
     return outcome('auth.login', async () => {
       check(email !== '', 'email cannot be empty');
@@ -33,13 +33,13 @@ export class AuthApi {
         if (!isObject(data)) throw new ApiException('Login response data field is not an object');
         return LoginData.read(data);
       });
-      const answer = authData ?? token;
-      if (!answer) throw new ApiException('Login response empty', 200);
-      return answer;
+      const sessionToken = authData ?? token;
+      if (!sessionToken) throw new ApiException('Login response empty', 200);
+      return sessionToken;
     });
   }
 
-  /** Answers whether the panel has signed the new user in; a false may still be a new account. */
+  /** Returns whether the panel signed the new user in. The account may have been created even if it is false. */
   register(email: string, password: string, emailCode = ''): Promise<SdkResult<boolean>> {
     return outcome('auth.register', async () => {
       check(
@@ -62,7 +62,7 @@ export class AuthApi {
     });
   }
 
-  /** Answers whether the code was sent. */
+  /** Returns whether the code was sent. */
   sendEmailVerifyCode(email: string): Promise<SdkResult<boolean>> {
     return outcome('auth.sendEmailVerifyCode', async () => {
       check(email !== '', 'email cannot be empty');
@@ -73,7 +73,7 @@ export class AuthApi {
     });
   }
 
-  /** Answers whether the password was changed. Unlike the others it throws its failures. */
+  /** Returns whether the password was changed. Unlike the other calls, it throws on failure. */
   async resetPassword(email: string, emailCode: string, password: string): Promise<boolean> {
     check(email !== '', 'email cannot be empty');
     check(password.length >= 8, 'password must be at least 8 characters');

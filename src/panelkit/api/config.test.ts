@@ -3,7 +3,7 @@ import { connectPanel } from '../../../testing/panel/connect-panel.ts';
 
 const connected = connectPanel();
 
-test('anybody can read the public settings', async () => {
+test('the public settings need no login', async () => {
   expect(await connected.sdk.config.getConfig()).toMatchObject({
     isEmailVerify: true,
     isInviteForce: false,
@@ -13,9 +13,9 @@ test('anybody can read the public settings', async () => {
   });
 });
 
-test('switches and e-mail domains come in several forms', async () => {
+test('flags and e-mail domains are accepted in several formats', async () => {
   const { panel, sdk } = connected;
-  const answer = (data: object) => {
+  const respondWith = (data: object) => {
     panel.answer('/api/v1/guest/comm/config', 200, { status: 'success', data });
     return sdk.config.getConfig();
   };
@@ -29,10 +29,10 @@ test('switches and e-mail domains come in several forms', async () => {
     ['11', false],
     [[], false],
   ])
-    expect(await answer({ is_captcha: sent })).toMatchObject({ isCaptcha: isOn });
-  expect(await answer({ email_whitelist_suffix: 0 })).toMatchObject({ emailWhitelistSuffix: [] });
-  expect(await answer({ email_whitelist_suffix: ['a', 163] })).toMatchObject({
+    expect(await respondWith({ is_captcha: sent })).toMatchObject({ isCaptcha: isOn });
+  expect(await respondWith({ email_whitelist_suffix: 0 })).toMatchObject({ emailWhitelistSuffix: [] });
+  expect(await respondWith({ email_whitelist_suffix: ['a', 163] })).toMatchObject({
     emailWhitelistSuffix: ['a', '163'],
   });
-  await expect(answer({ app_url: 5 })).rejects.toThrow('获取配置失败: app_url: expected a text');
+  await expect(respondWith({ app_url: 5 })).rejects.toThrow('获取配置失败: app_url: expected a text');
 });

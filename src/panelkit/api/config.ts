@@ -1,10 +1,10 @@
-/** The panel's public settings: rules for registering, captcha, site address. */
+/** The panel's public settings: registration rules, captcha, site URL. */
 import { kind, list, real, record, text, textOf, type Of } from '../../../values/record.ts';
 import type { HttpService } from '../http/http-service.ts';
 import { endpoint } from './endpoint.ts';
 import { flag, snakeCase } from './fields.ts';
 
-/** Like a flag, and may come as a text. */
+/** Like `flag`, but also accepts strings. */
 const setting = kind<boolean>({
   ...flag,
   read: (json) => flag.read(json) || (typeof json === 'string' && /^(\s*[+]?0*1\s*|true)$/i.test(json)),

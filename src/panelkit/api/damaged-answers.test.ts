@@ -1,4 +1,4 @@
-/** Whatever becomes of the panel's answers on the way: each call gives a record or a failure that has a name. */
+/** Fuzzes the panel's responses: each call must return a valid record or throw an SDK exception. */
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startPanel, type Panel } from '../../../testing/panel/start-panel.ts';
 import { randomFrom } from '../../../testing/random.ts';
@@ -8,11 +8,11 @@ import { XBoardException } from '../exceptions.ts';
 import { XBoardSDK } from '../sdk.ts';
 import { MemoryTokenStorage } from '../token-storage.ts';
 
-/** Real answers to begin with, by path. */
-const answers = new Map<string, string>();
+/** Real responses to mutate, by path. */
+const responses = new Map<string, string>();
 let panel: Panel;
 let sdk: XBoardSDK;
-let damage = (text: string) => text;
+let corrupt = (text: string) => text;
 
 beforeAll(async () => {
   panel = await startPanel();
@@ -23,15 +23,15 @@ beforeAll(async () => {
     http: () => ({
       async send({ url, method, headers, body }) {
         const key = new URL(url).pathname;
-        if (!answers.has(key)) {
-          const answer = await fetch(url, {
+        if (!responses.has(key)) {
+          const response = await fetch(url, {
             method,
             headers: Object.fromEntries(headers),
             body: body as string | null,
           });
-          answers.set(key, await answer.text());
+          responses.set(key, await response.text());
         }
-        return { status: 200, text: async () => damage(answers.get(key)!) };
+        return { status: 200, text: async () => corrupt(responses.get(key)!) };
       },
     }),
   });
@@ -64,11 +64,11 @@ const calls: Record<string, () => Promise<unknown>> = {
 };
 
 test.each(Object.entries(calls))('%s', async (_name, call) => {
-  damage = (text) => text;
+  corrupt = (text) => text;
   await call();
   const outcomes = new Set<string>();
   for (let seed = 0; seed < 400; seed += 1) {
-    damage = (text) => writeJson(damaged(parseJson(text), randomFrom(seed)));
+    corrupt = (text) => writeJson(corrupted(parseJson(text), randomFrom(seed)));
     const outcome = await call().catch((error: unknown) => error);
     const isFailure = outcome instanceof Error;
     outcomes.add(isFailure ? 'failure' : 'record');
@@ -96,19 +96,19 @@ const oddities = [
   { data: [7] },
 ];
 
-/** A copy with one value, anywhere in it, replaced, taken away or added. */
-function damaged(json: unknown, random: () => number): unknown {
+/** Returns a copy with one value at any depth replaced, removed or added. */
+function corrupted(json: unknown, random: () => number): unknown {
   const any = <T>(items: readonly T[]) => items[Math.floor(random() * items.length)]!;
   const isLeaf = typeof json !== 'object' || json === null || Object.keys(json).length === 0;
   if (isLeaf || random() < 0.1) return any(oddities);
   const copy = (Array.isArray(json) ? [...json] : { ...json }) as Record<string, unknown>;
   const key = any(Object.keys(json));
-  copy[key] = damaged(copy[key], random);
+  copy[key] = corrupted(copy[key], random);
   if (!Array.isArray(json)) copy.unknownKey = any(oddities);
   return copy;
 }
 
-/** Where a record lacks a value or holds a number that is none. */
+/** The paths at which a record holds undefined or NaN. */
 function holes(value: unknown, path = ''): string[] {
   if (value === undefined || Number.isNaN(value)) return [path];
   if (typeof value !== 'object' || value === null) return [];

@@ -1,9 +1,9 @@
-/** How every file here makes a call. */
+/** Helpers shared by all API calls. */
 import { ApiException, ParameterException, XBoardException } from '../exceptions.ts';
 import type { ApiResponse } from '../http/answer.ts';
 import { isObject } from '../http/json.ts';
 
-/** Runs a call. A failure that the SDK did not foresee becomes an `ApiException` whose message begins with `prefix`. */
+/** Runs a call. An unexpected error becomes an `ApiException` whose message starts with `prefix`. */
 export async function endpoint<T>(prefix: string, call: () => Promise<T>): Promise<T> {
   try {
     return await call();
@@ -13,23 +13,23 @@ export async function endpoint<T>(prefix: string, call: () => Promise<T>): Promi
   }
 }
 
-/** For arguments, before anything is sent. */
-export function check(isRight: boolean, message: string): void {
-  if (!isRight) throw new ParameterException(message);
+/** Validates an argument before anything is sent. */
+export function check(isValid: boolean, message: string): void {
+  if (!isValid) throw new ParameterException(message);
 }
 
-/** Some panels wrap the data once more. `key` is one that only the data itself has. */
+/** Some panels wrap the data in a second envelope. `key` is a key that only the data itself has. */
 export function unwrap(data: unknown, key: string): unknown {
   return isObject(data) && 'data' in data && !(key in data) ? data.data : data;
 }
 
-/** The items of a list that comes bare or inside a page; none when there is neither. */
+/** The items of a bare or paginated list; empty if the data is neither. */
 export function pageItems(data: unknown): unknown {
   if (Array.isArray(data)) return data;
   return (isObject(data) ? data.data : null) ?? [];
 }
 
-/** For calls that change something: the panel may refuse with a good HTTP status. */
+/** For calls with side effects: the panel may reject them with a 2xx status. */
 export function throwIfRefused({ success, message }: ApiResponse): void {
   if (!success) throw new ApiException(message || 'The panel refused the request');
 }

@@ -1,10 +1,10 @@
-/** Kinds of fields in the panel's records. */
+/** Field types for the panel's records. */
 import { fail, int, kind } from '../../../values/record.ts';
 import { fromSeconds, isoText, type DateTime } from '../../../values/time.ts';
 
 export const snakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => '_' + letter.toLowerCase());
 
-/** The furthest second from 1970 that a date can hold. */
+/** The largest distance from 1970, in seconds, that a Date can represent. */
 const lastSecond = 8.64e12;
 
 /** A point in time, sent as seconds since 1970. */
@@ -17,14 +17,14 @@ export const epochSeconds = kind<DateTime>({
   text: (time) => isoText(time, ' '),
 });
 
-/** Yes or no, sent as 1 and 0. Whatever is neither true nor 1 means no. */
+/** A boolean sent as 1 or 0. Anything other than true or 1 is false. */
 export const flag = kind<boolean>({
   read: (json) => json === true || json === 1,
   write: (value) => (value ? 1 : 0),
   text: String,
 });
 
-/** A number that may come as a text; null for anything else. */
+/** Parses a number or numeric string; returns null for anything else. */
 export function decimal(json: unknown): number | null {
   if (typeof json === 'number' || typeof json === 'bigint') return Number(json);
   if (typeof json !== 'string') return null;

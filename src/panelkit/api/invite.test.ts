@@ -13,7 +13,7 @@ test('invite codes and the commission they earned', async () => {
   expect(connected.panel.requests.at(-1)?.query).toBe('?current=1&page_size=50');
 });
 
-test('commission goes to the balance or out', async () => {
+test('commission is transferred to the balance or withdrawn', async () => {
   const { panel, sdk } = connected;
   const { invite } = sdk;
   const anna = panel.data.accounts[0]!;
@@ -26,14 +26,14 @@ test('commission goes to the balance or out', async () => {
   expect(panel.data.withdrawals).toMatchObject([{ method: '支付宝', to: 'anna', amount: 10_750 }]);
 });
 
-test('a refusal inside a good answer answers false', async () => {
+test('a rejection in a 200 response returns false', async () => {
   const { panel, sdk } = connected;
   for (const path of ['transfer', 'ticket/withdraw']) panel.fail(`/api/v1/user/${path}`, 'refusal');
   expect(await sdk.invite.transferCommission(1)).toBe(false);
   expect(await sdk.invite.withdrawCommission('USDT', 'x')).toBe(false);
 });
 
-test('wrong arguments fail before anything is sent', async () => {
+test('invalid arguments fail before anything is sent', async () => {
   const { panel, sdk } = connected;
   const { invite } = sdk;
   await expect(invite.transferCommission(0)).rejects.toThrow('amount must be positive (cents), got 0.0');
@@ -46,12 +46,12 @@ test('wrong arguments fail before anything is sent', async () => {
   expect(panel.requests).toEqual([]);
 });
 
-test('a code that was made is never made again because its list did not arrive', async () => {
+test('a code is not generated twice when fetching the list fails', async () => {
   const { panel, sdk } = connected;
   const save = '/api/v1/user/invite/save';
   panel.fail(save, 'silent');
   const code = sdk.invite.generateInviteCode();
-  // The panel goes away between the two requests.
+  // The panel becomes unreachable between the two requests.
   await panel.arrival(save);
   sdk.updateBaseUrl('http://127.0.0.1:1');
   panel.release();
@@ -67,12 +67,12 @@ test.each([
     { codes: [{}], stat: [] },
     'Generate invite code failed: codes.user_id: expected a number with all its digits',
   ],
-])('a new code, with %s answered with %j', async (path, data, message) => {
+])('generating a code fails when %s returns %j', async (path, data, message) => {
   connected.panel.answer(`/api/v1/user/invite/${path}`, 200, { status: 'success', data });
   await expect(connected.sdk.invite.generateInviteCode()).rejects.toThrow(message);
 });
 
-test('the overview wraps every failure', async () => {
+test('getInviteInfo wraps every failure in an ApiException', async () => {
   const { panel, sdk } = connected;
   panel.fail('/api/v1/user/invite/fetch', 'expired');
   await expect(sdk.invite.getInviteInfo()).rejects.toMatchObject({

@@ -1,4 +1,4 @@
-/** Invite codes, the commission they earned, and moving it to the balance or out. Amounts are in hundredths. */
+/** Invite codes, the commission they earned, and transferring or withdrawing it. Amounts are in cents. */
 import { bool, int, int64, kind, list, real, record, text, type Of } from '../../../values/record.ts';
 import { ApiException, NetworkException } from '../exceptions.ts';
 import type { HttpService } from '../http/http-service.ts';
@@ -35,7 +35,7 @@ export const CommissionDetailModel = record(
 );
 export type CommissionDetailModel = Of<typeof CommissionDetailModel>;
 
-/** The panel says whether it is closed. */
+/** The panel sends the inverse: whether withdrawals are closed. */
 const isOpen = kind<boolean>({
   ...bool,
   read: (json) => int.read(json) === 0,
@@ -62,7 +62,7 @@ export class InviteApi {
     this.#http = http;
   }
 
-  /** Every failure, also one of the network or the login, is an `ApiException` here. */
+  /** Wraps every failure in an `ApiException`, including network and auth failures. */
   async getInviteInfo(): Promise<InviteInfoModel> {
     const { data } = await this.#http.get(infoPath).catch((error: unknown) => {
       throw new ApiException(`Fetch invite codes failed: ${String(error)}`);
@@ -71,7 +71,7 @@ export class InviteApi {
     return endpoint('Fetch invite codes failed: ', async () => InviteInfoModel.read(data));
   }
 
-  /** Has the panel make a new code, and answers the first one of its list. */
+  /** Generates a new code, and returns the first one in the panel's list. */
   generateInviteCode(): Promise<string> {
     return endpoint('Generate invite code failed: ', async () => {
       const made = await this.#http.get('/api/v1/user/invite/save', 'unsent');
@@ -103,7 +103,7 @@ export class InviteApi {
     return (await this.getSystemConfig()).withdrawMethods;
   }
 
-  /** Moves commission to the balance; a fraction of a cent is cut off. False when the panel refuses. */
+  /** Moves commission to the balance; fractions of a cent are truncated. Returns false if the panel rejects it. */
   async transferCommission(amount: number): Promise<boolean> {
     check(amount > 0, `amount must be positive (cents), got ${real.text(amount)}`);
     const cents = Math.trunc(amount);
@@ -114,7 +114,7 @@ export class InviteApi {
     });
   }
 
-  /** False when the panel refuses. */
+  /** Returns false if the panel rejects it. */
   async withdrawCommission(method: string, account: string): Promise<boolean> {
     check(method !== '', 'method cannot be empty');
     check(account !== '', 'account cannot be empty');
@@ -126,7 +126,7 @@ export class InviteApi {
   }
 }
 
-/** The code is made already, so the whole call must not pass for one that never reached the panel. */
+/** The code already exists, so clear `neverSent`: the caller must not retry the whole call. */
 function afterSending(error: unknown): never {
   if (!(error instanceof NetworkException)) throw error;
   const { message, statusCode, failure } = error;

@@ -27,9 +27,9 @@ test.each([
   [{ status: 'success', data: { B: [item] } }, '轻量知识库目录条目格式无效'],
   [{ status: 'success', data: { A: [{ ...item, id: 0 }] } }, '轻量知识库目录条目格式无效'],
   [{ status: 'success', data: { A: [{ ...item, updated_at: 1.5 }] } }, '轻量知识库目录条目格式无效'],
-])('a catalogue answered with %j', async (json, failure) => {
+])('a catalogue response of %j', async (json, failure) => {
   connected.panel.answer('/api/v1/user/knowledge/list', 200, json);
-  const answer = connected.sdk.knowledge.getCatalog();
-  if (failure) await expect(answer).rejects.toThrow(failure);
-  else await answer;
+  const result = connected.sdk.knowledge.getCatalog();
+  if (failure) await expect(result).rejects.toThrow(failure);
+  else await result;
 });

@@ -1,4 +1,4 @@
-/** The tutorials: their catalogue and the single article. */
+/** The tutorials: their catalogue and individual articles. */
 import { int, int64, record, text, type Of } from '../../../values/record.ts';
 import { ApiException } from '../exceptions.ts';
 import type { HttpService } from '../http/http-service.ts';
@@ -24,7 +24,7 @@ export const KnowledgeArticle = record(
   {
     id: int64.or(0n),
     title: text.or(''),
-    /** HTML, not cleaned. */
+    /** Unsanitized HTML. */
     body: text.or(''),
     updatedAt: int.or(0),
   },
@@ -62,9 +62,9 @@ export class KnowledgeApi {
 }
 
 function itemOf(json: unknown, category: string): KnowledgeItem {
-  const isWhole =
+  const isComplete =
     isObject(json) && isCount(json.id) && isCount(json.updated_at) && typeof json.title === 'string';
-  if (!isWhole || Number(json.id) < 1 || json.category !== category)
+  if (!isComplete || Number(json.id) < 1 || json.category !== category)
     throw new ApiException('轻量知识库目录条目格式无效');
   return KnowledgeItem.read(json);
 }

@@ -21,9 +21,9 @@ test.each([
   ['none', 0],
   [{ data: {} }, '获取公告列表失败: expected a list'],
   [[{ ...notice, tags: ['a', 1] }], '获取公告列表失败: tags: expected a text'],
-])('answered with %j', async (data, expected) => {
+])('a response of %j', async (data, expected) => {
   connected.panel.answer('/api/v1/user/notice/fetch', 200, { status: 'success', data });
-  const answer = connected.sdk.notice.getNotices(1);
-  if (typeof expected === 'string') await expect(answer).rejects.toThrow(expected);
-  else expect(await answer).toHaveLength(expected);
+  const result = connected.sdk.notice.getNotices(1);
+  if (typeof expected === 'string') await expect(result).rejects.toThrow(expected);
+  else expect(await result).toHaveLength(expected);
 });

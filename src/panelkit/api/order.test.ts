@@ -24,14 +24,14 @@ test('an order is created with a coupon, listed, read and cancelled', async () =
   await expect(order.cancelOrder(tradeNo)).rejects.toThrow('只可以取消待支付订单');
 });
 
-test('a refusal inside a good answer is a failure with the panel’s own text', async () => {
+test('a rejection in a 200 response throws the panel’s message', async () => {
   const { panel, sdk } = connected;
   for (const path of ['save', 'cancel']) panel.fail(`/api/v1/user/order/${path}`, 'refusal');
   await expect(sdk.order.createOrder(1n, 'month_price')).rejects.toThrow('操作被拒绝');
   await expect(sdk.order.cancelOrder('1')).rejects.toThrow('操作被拒绝');
 });
 
-test('the list is cut into pages here', async () => {
+test('the list is paginated on the client', async () => {
   const { panel, sdk } = connected;
   const data = Array.from({ length: 25 }, (_, i) => ({ trade_no: String(i) }));
   panel.answer('/api/v1/user/order/fetch', 200, { status: 'success', data, total: 999 });
@@ -41,7 +41,7 @@ test('the list is cut into pages here', async () => {
   expect((await sdk.order.getOrders(3, 20)).items).toEqual([]);
 });
 
-test('wrong arguments fail before anything is sent', async () => {
+test('invalid arguments fail before anything is sent', async () => {
   const { panel, sdk } = connected;
   await expect(sdk.order.getOrder('')).rejects.toThrow('tradeNo cannot be empty');
   await expect(sdk.order.cancelOrder('')).rejects.toThrow('tradeNo cannot be empty');
@@ -59,7 +59,7 @@ test.each([
   ['detail', { status: 'success', data: [] }, '获取订单详情失败: expected an object for OrderModel'],
   ['save', { status: 'success', data: null }, 'Order creation response missing trade_no'],
   ['save', { message: 'Wait' }, 'Order creation response missing trade_no'],
-])('%s answered with %j', async (path, json, message) => {
+])('%s fails on a response of %j', async (path, json, message) => {
   connected.panel.answer(`/api/v1/user/order/${path}`, 200, json);
   const { order } = connected.sdk;
   const call = path === 'save' ? order.createOrder(1n, 'month_price') : order.getOrder('1');

@@ -66,7 +66,7 @@ export class OrderApi {
     this.#http = http;
   }
 
-  /** The panel sends all orders at once; the page, counted from 1, is cut out here. */
+  /** The panel sends all orders at once, so they are paginated here. `page` starts at 1. */
   async getOrders(page: number, pageSize: number): Promise<{ items: readonly OrderModel[]; total: number }> {
     const all = await this.fetchAllOrders();
     const start = Math.max(0, page - 1) * pageSize;
@@ -90,17 +90,17 @@ export class OrderApi {
     });
   }
 
-  /** Answers the trade number. `period` is one of `planPeriodKeys`. */
+  /** Returns the trade number. `period` is one of `planPeriodKeys`. */
   async createOrder(planId: bigint, period: string, couponCode: string | null = null): Promise<string> {
     check(planId > 0n, `planId must be positive, got ${planId}`);
     const keys = planPeriodKeys.join(', ');
     check(planPeriodKeys.includes(period), `period must be one of {${keys}} (F338), got "${period}"`);
     return endpoint('创建订单失败: ', async () => {
       const order = { plan_id: planId, period, coupon_code: couponCode };
-      const answer = await this.#http.post('/api/v1/user/order/save', order);
-      throwIfRefused(answer);
-      if (!isTradeNo(answer.data)) throw new ApiException('Order creation response missing trade_no');
-      return shown(answer.data);
+      const response = await this.#http.post('/api/v1/user/order/save', order);
+      throwIfRefused(response);
+      if (!isTradeNo(response.data)) throw new ApiException('Order creation response missing trade_no');
+      return shown(response.data);
     });
   }
 

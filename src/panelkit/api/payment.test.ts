@@ -3,7 +3,7 @@ import { connectPanel } from '../../../testing/panel/connect-panel.ts';
 
 const connected = connectPanel('anna@example.com');
 
-test('an order is paid by code, on a page, or from the balance', async () => {
+test('an order is paid by QR code, on a payment page, or from the balance', async () => {
   const { panel, sdk } = connected;
   const { order, payment } = sdk;
   const [qr, page] = await payment.getPaymentMethods();
@@ -28,7 +28,7 @@ test('an order is paid by code, on a page, or from the balance', async () => {
   await expect(payment.checkout(covered, '1')).rejects.toThrow('订单不存在或已支付');
 });
 
-test('wrong arguments fail before anything is sent', async () => {
+test('invalid arguments fail before anything is sent', async () => {
   const { panel, sdk } = connected;
   await expect(sdk.payment.checkout('', '')).rejects.toThrow('tradeNo cannot be empty');
   await expect(sdk.payment.checkout('1', '')).rejects.toThrow('method cannot be empty');
@@ -57,14 +57,14 @@ test.each([
   [{ status: 'fail', data: { type: -1, data: true } }, { $kind: 'CheckoutFailed' }],
   [{ type: '1', data: 'x' }, '提交支付失败: expected a whole number'],
   [{ type: -1.5, data: true }, '提交支付失败: expected a whole number'],
-])('a checkout answered with %j', async (json, outcome) => {
+])('a checkout response of %j', async (json, outcome) => {
   connected.panel.answer('/api/v1/user/order/checkout', 200, json);
-  const answer = connected.sdk.payment.checkout('1', '1');
-  if (typeof outcome === 'string') await expect(answer).rejects.toThrow(outcome);
-  else expect(await answer).toMatchObject(outcome);
+  const result = connected.sdk.payment.checkout('1', '1');
+  if (typeof outcome === 'string') await expect(result).rejects.toThrow(outcome);
+  else expect(await result).toMatchObject(outcome);
 });
 
-test('payment methods come in several forms', async () => {
+test('payment methods are accepted in several formats', async () => {
   const { panel, sdk } = connected;
   const path = '/api/v1/user/order/getPaymentMethod';
   const data = [

@@ -11,7 +11,7 @@ const amount = real.or(0).reading((json) => decimal(json) ?? 0);
 export const PaymentMethodModel = record(
   'PaymentMethodModel',
   {
-    /** What the checkout takes as its method. */
+    /** Pass this to `checkout` as the method. */
     id: label,
     name: label,
     handlingFeePercent: amount,
@@ -59,11 +59,11 @@ export class PaymentApi {
     check(tradeNo !== '', 'tradeNo cannot be empty');
     check(method !== '', 'method cannot be empty (use payment_method id from getPaymentMethods)');
     return endpoint('提交支付失败: ', async () => {
-      const answer = await this.#http.post('/api/v1/user/order/checkout', { trade_no: tradeNo, method });
-      if (!answer.success)
-        return CheckoutFailed({ message: answer.message ?? 'The panel refused the payment' });
-      if (isObject(answer.data)) return this.#outcomeOf(answer.data);
-      return this.#outcomeOf({ type: answer.type, data: answer.data });
+      const response = await this.#http.post('/api/v1/user/order/checkout', { trade_no: tradeNo, method });
+      if (!response.success)
+        return CheckoutFailed({ message: response.message ?? 'The panel refused the payment' });
+      if (isObject(response.data)) return this.#outcomeOf(response.data);
+      return this.#outcomeOf({ type: response.type, data: response.data });
     });
   }
 
@@ -78,7 +78,7 @@ export class PaymentApi {
   }
 }
 
-/** Older panels have another key for the fee. */
+/** Older panels use a different key for the fee. */
 function methodOf(json: unknown): PaymentMethodModel {
   const fee = isObject(json) ? (json.handling_fee_percent ?? json.fee_percent) : null;
   return PaymentMethodModel.read(isObject(json) ? { ...json, handling_fee_percent: fee } : json);

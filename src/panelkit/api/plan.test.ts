@@ -4,7 +4,7 @@ import { PlanModel, PlanPeriod, planPeriodKeys } from './plan.ts';
 
 const connected = connectPanel('anna@example.com');
 
-test('plans have prices in currency units, and none for periods that are not on sale', async () => {
+test('plan prices are in currency units, and null for periods that are not on sale', async () => {
   const [standard, endless] = await connected.sdk.plan.getPlans();
   expect(standard).toMatchObject({
     id: 1n,
@@ -18,7 +18,7 @@ test('plans have prices in currency units, and none for periods that are not on 
 
 const plan = { id: 1, group_id: 1, transfer_enable: 1, name: 'n' };
 
-test('a price may come as a text, and is written back in cents', () => {
+test('a price may be a string, and is written back in cents', () => {
   for (const [sent, price] of [
     ['1500', 15],
     [' 1.5e3 ', 15],
@@ -32,7 +32,7 @@ test('a price may come as a text, and is written back in cents', () => {
   expect(written).toMatchObject({ month_price: 1234, year_price: null, show: 1, sell: 1, renew: 0 });
 });
 
-test('one damaged plan fails the whole list', async () => {
+test('one invalid plan fails the whole list', async () => {
   const { panel, sdk } = connected;
   const path = '/api/v1/user/plan/fetch';
   panel.answer(path, 200, { status: 'success', data: [plan, { ...plan, name: null }] });

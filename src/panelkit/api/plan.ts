@@ -4,7 +4,7 @@ import type { HttpService } from '../http/http-service.ts';
 import { endpoint } from './endpoint.ts';
 import { decimal, flag, snakeCase } from './fields.ts';
 
-/** Each with the key of its price, by which orders and coupons name the period. */
+/** Each period is serialized as its price key, which orders and coupons also use to name it. */
 export const PlanPeriod = choice('PlanPeriod', {
   monthly: 'month_price',
   quarterly: 'quarter_price',

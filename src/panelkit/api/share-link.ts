@@ -1,4 +1,4 @@
-/** The download addresses to hand to friends. */
+/** The download URLs to share with friends. */
 import { bool, record, text, type Of } from '../../../values/record.ts';
 import type { HttpService } from '../http/http-service.ts';
 import { isObject } from '../http/json.ts';
@@ -18,7 +18,7 @@ export class ShareLinkApi {
     this.#http = http;
   }
 
-  /** A panel without this setting has it switched off. */
+  /** If the panel lacks this setting, sharing is disabled. */
   getShareLink(): Promise<ShareLinkModel> {
     return endpoint('获取分享地址失败: ', async () => {
       const { data } = await this.#http.get('/api/v1/guest/share/url');

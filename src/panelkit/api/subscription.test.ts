@@ -3,7 +3,7 @@ import { connectPanel } from '../../../testing/panel/connect-panel.ts';
 
 const connected = connectPanel('anna@example.com');
 
-test('the subscription has its address, plan, traffic and dates', async () => {
+test('the subscription has its URL, plan, traffic and dates', async () => {
   const { panel, sdk } = connected;
   const [anna] = panel.data.accounts;
   const subscription = await sdk.subscription.getSubscription();
@@ -17,7 +17,7 @@ test('the subscription has its address, plan, traffic and dates', async () => {
   expect(await sdk.subscription.getSubscribeUrl()).toBe(`${panel.url}/s/${anna!.subscribeToken}`);
 });
 
-test('it is asked for once, whatever happens', async () => {
+test('the request is never retried', async () => {
   const { panel, sdk, pauses } = connected;
   panel.fail('/api/v1/user/getSubscribe', 'server-error', 1);
   await expect(sdk.subscription.getSubscription()).rejects.toMatchObject({ statusCode: 502 });
@@ -34,9 +34,9 @@ test.each([
   [{ u: '1' }, 'Get subscription failed: u: expected a number'],
   [{ plan: { price: 'x' } }, 'Get subscription failed: plan.price: expected a number'],
   [{ expired_at: 1e13 }, 'Get subscription failed: expired_at: expected a date'],
-])('answered with %j', async (data, expected) => {
+])('a response of %j', async (data, expected) => {
   connected.panel.answer('/api/v1/user/getSubscribe', 200, { status: 'success', data });
-  const answer = connected.sdk.subscription.getSubscription();
-  if (typeof expected === 'string') await expect(answer).rejects.toThrow(expected);
-  else expect(await answer).toMatchObject(expected);
+  const result = connected.sdk.subscription.getSubscription();
+  if (typeof expected === 'string') await expect(result).rejects.toThrow(expected);
+  else expect(await result).toMatchObject(expected);
 });

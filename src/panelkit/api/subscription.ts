@@ -1,4 +1,4 @@
-/** The user's subscription: address, plan, traffic and dates. */
+/** The user's subscription: URL, plan, traffic and dates. */
 import { int, int64, real, record, text, type Of } from '../../../values/record.ts';
 import { ApiException } from '../exceptions.ts';
 import type { HttpService } from '../http/http-service.ts';
@@ -52,7 +52,7 @@ export class SubscriptionApi {
     this.#http = http;
   }
 
-  /** Sent once: its caller tries again by itself. */
+  /** Not retried here: the caller has its own retries. */
   getSubscription(): Promise<SubscriptionModel> {
     return endpoint('Get subscription failed: ', async () => {
       const { data } = await this.#http.get('/api/v1/user/getSubscribe', 'never');
@@ -64,7 +64,7 @@ export class SubscriptionApi {
     });
   }
 
-  /** An empty text when the panel has none. */
+  /** Returns an empty string if the panel has none. */
   async getSubscribeUrl(): Promise<string> {
     return (await this.getSubscription()).subscribeUrl ?? '';
   }

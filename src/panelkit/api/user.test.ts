@@ -26,14 +26,14 @@ test.each([
   ],
   [null, 'User info response missing data field'],
   [{ email: 'a@example.com' }, '获取用户信息失败: uuid: this secret cannot be read'],
-])('answered with %j', async (data, expected) => {
+])('a response of %j', async (data, expected) => {
   connected.panel.answer('/api/v1/user/info', 200, { status: 'success', data });
-  const answer = connected.sdk.user.getUserInfo();
-  if (typeof expected === 'string') await expect(answer).rejects.toThrow(expected);
-  else expect(await answer).toMatchObject(expected);
+  const result = connected.sdk.user.getUserInfo();
+  if (typeof expected === 'string') await expect(result).rejects.toThrow(expected);
+  else expect(await result).toMatchObject(expected);
 });
 
-test('it is written as the panel sends it', () => {
+test('the record is serialized in the panel’s format', () => {
   const sent = { email: 'a', banned: 1, created_at: 1_700_000_000, balance: 1050 };
   expect(UserModel.write(UserModel.read({ ...sent, uuid: 'u' }))).toMatchObject({
     ...sent,

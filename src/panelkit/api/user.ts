@@ -5,7 +5,7 @@ import type { HttpService } from '../http/http-service.ts';
 import { endpoint } from './endpoint.ts';
 import { epochSeconds, flag, snakeCase } from './fields.ts';
 
-/** Sent as a number or as a text. */
+/** Sent as a number or a string. */
 const anyText = kind<string>({ ...text, read: textOf });
 
 export const UserModel = record(

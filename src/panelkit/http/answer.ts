@@ -1,4 +1,4 @@
-/** Brings every answer of the panel into one shape, and turns error answers into exceptions with the panel's own text. */
+/** Normalizes the panel's responses, and turns error responses into exceptions with the panel's message. */
 import { parseJson } from '../../../values/exact-json.ts';
 import {
   ApiException,
@@ -12,14 +12,14 @@ import { isObject, shown } from './json.ts';
 import { rejectionKind } from './rejections.ts';
 import type { Secrets } from './secrets.ts';
 
-/** What an endpoint gets. `success` is false for a refusal that came with a good HTTP status. */
+/** A normalized response. `success` is false for a rejection that came with a 2xx status. */
 export interface ApiResponse {
   readonly success: boolean;
   readonly status: unknown;
   readonly message: string | null;
   /** Null when there is none. */
   readonly data: unknown;
-  /** Only of answers that carry "success" and no "status". */
+  /** Set only for responses that have "success" and no "status". */
   readonly type: unknown;
 }
 
@@ -35,7 +35,7 @@ export interface Exchange {
 export function readAnswer(exchange: Exchange, logger: SdkLogger): ApiResponse {
   const body = decode(exchange, logger);
   if (exchange.status >= 200 && exchange.status < 300) {
-    // A page of somebody else on the way. Whether the panel has carried the request out is unknown.
+    // Not JSON: probably a captive portal or a proxy's error page. The panel may or may not have run the request.
     if (typeof body === 'string')
       throw new NetworkException('The answer is not from the panel', { statusCode: exchange.status });
     return normalize(body, exchange.secrets);
@@ -43,7 +43,7 @@ export function readAnswer(exchange: Exchange, logger: SdkLogger): ApiResponse {
   throw reportedFailure(exchange, body, logger);
 }
 
-/** What cannot be read as JSON stays a text. */
+/** A body that is not valid JSON is returned as a string. */
 function decode({ text, status }: Exchange, logger: SdkLogger): unknown {
   if (!/^\s*[{[]/.test(text)) return text;
   try {
@@ -57,14 +57,14 @@ function decode({ text, status }: Exchange, logger: SdkLogger): unknown {
 }
 
 function normalize(body: unknown, secrets: Secrets): ApiResponse {
-  const answer = { success: true, status: null, message: null, data: body, type: null };
-  if (!isObject(body)) return answer;
+  const response = { success: true, status: null, message: null, data: body, type: null };
+  if (!isObject(body)) return response;
   const { status, success, data = null, type = null } = body;
   const message = body.message == null ? null : secrets.with(data).hide(shown(body.message));
   if ('status' in body) return { success: status === 'success', status, message, data, type: null };
   if ('success' in body) return { success: success === true, status: null, message, data, type };
-  if ('data' in body && 'current_page' in body && 'per_page' in body) return { ...answer, data };
-  return answer;
+  if ('data' in body && 'current_page' in body && 'per_page' in body) return { ...response, data };
+  return response;
 }
 
 function messageIn(body: unknown): string | null {
@@ -79,7 +79,7 @@ function messageIn(body: unknown): string | null {
 function reportedFailure({ method, path, status, secrets }: Exchange, raw: unknown, logger: SdkLogger) {
   const kind = rejectionKind(raw, { method, path, status });
   let body = secrets.mask(raw);
-  // These kinds are known by a fixed wording, which stays whole even when one of its words is the password.
+  // These kinds have a fixed wording. Leave it unmasked, even if one of its words happens to be the password.
   if (kind && kind !== 'validation' && isObject(body)) body = { ...body, message: messageIn(raw) };
   const message = messageIn(body) ?? `请求失败 (状态码: ${status})`;
   if (kind) logger.rejected(SdkBusinessRejection({ kind, method, path, statusCode: status, message, body }));

@@ -1,4 +1,4 @@
-/** Which requests carry the token, and which answers end the session. */
+/** Which requests carry the token, and which responses end the session. */
 import { AuthException, NetworkException } from '../exceptions.ts';
 import type { Credentials, TokenManager } from '../token-manager.ts';
 
@@ -17,8 +17,7 @@ export function isPublicPath(path: string): boolean {
 }
 
 /**
- * The credentials to send a request with; null for a public path. A request that is sent again belongs to the session
- * of its first time.
+ * The credentials for a request; null for a public path. A retry must belong to the same session as the first attempt.
  */
 export async function authorize(
   tokens: TokenManager,
@@ -34,7 +33,7 @@ export async function authorize(
 export const bearerHeader = (credentials: Credentials | null): [string, string][] =>
   credentials?.token ? [['Authorization', `Bearer ${credentials.token}`]] : [];
 
-/** Nobody may see the answer to another session's request. Nor is it marked `neverSent`: nobody may repeat it. */
+/** Discards the response to an older session's request. Not marked `neverSent`, so that nobody retries it. */
 export function checkSession(tokens: TokenManager, credentials: Credentials | null): void {
   if (credentials && credentials.revision !== tokens.session.revision)
     throw new NetworkException('Request belongs to a replaced authentication session', {
@@ -56,7 +55,7 @@ export function checkOrigin(
     throw new NetworkException('The panel redirected to another origin', { statusCode: response.status });
 }
 
-/** Answers whether this failure has ended the session. */
+/** Returns whether this failure ended the session. */
 export async function endExpiredSession(
   tokens: TokenManager,
   credentials: Credentials | null,

@@ -23,12 +23,12 @@ test.each([
     { fieldErrors: new Map(Object.entries({ email: ['a'], code: ['b'] })) },
   ],
   [200, '{"status":"succ', { name: 'NetworkException', statusCode: 200 }],
-])('status %i with %j is a named failure', async (status, content, failure) => {
+])('status %i with %j throws the matching exception', async (status, content, failure) => {
   connected.panel.answer(info, status, content);
   await expect(connected.sdk.httpService.get(info)).rejects.toMatchObject(failure);
 });
 
-test('two accounts in quick succession never see each other’s answers', async () => {
+test('two accounts in quick succession never see each other’s responses', async () => {
   const { panel, sdk } = connected;
   const subscription = '/api/v1/user/getSubscribe';
   await connected.signIn('anna@example.com');
@@ -45,7 +45,7 @@ test('two accounts in quick succession never see each other’s answers', async 
   expect(await sdk.user.getUserInfo()).toMatchObject({ email: 'boris@example.com' });
 });
 
-test('an expired login ends its session, another refusal does not', async () => {
+test('an expired login ends the session, other rejections do not', async () => {
   const { panel, sdk } = connected;
   const changes: string[] = [];
   const stop = sdk.onSessionChange(({ reason, current }) => changes.push(`${reason} ${current.state}`));
@@ -81,7 +81,7 @@ test('a redirect to another origin is a network failure and ends no session', as
   expect(await sdk.config.getConfig()).toMatchObject({ appUrl: panel.url });
 });
 
-test('a public path gets no token, and its refusal ends no session', async () => {
+test('a public path gets no token, and its rejection does not end the session', async () => {
   const { panel, sdk } = connected;
   await connected.signIn('anna@example.com');
   panel.answer('/api/v1/guest/comm/config', 401, '');
@@ -90,7 +90,7 @@ test('a public path gets no token, and its refusal ends no session', async () =>
   expect(sdk.currentAuthSession.state).toBe('authenticated');
 });
 
-test('the address and the headers may change while the SDK runs', async () => {
+test('the base URL and the headers can change at run time', async () => {
   const { panel, sdk } = connected;
   sdk.updateBaseUrl(`${panel.url}/`);
   sdk.httpService.headers.set('Content-Language', 'ru-RU');
@@ -102,7 +102,7 @@ test('the address and the headers may change while the SDK runs', async () => {
   });
 });
 
-test('no log line, error or text form holds a secret', async () => {
+test('no log line, error or string form contains a secret', async () => {
   const { panel, sdk, logs } = connected;
   await connected.signIn('anna@example.com');
   const token = (await sdk.getToken()) ?? '';
@@ -113,7 +113,7 @@ test('no log line, error or text form holds a secret', async () => {
   const secrets = [...ofAccount, 'correct horse'];
   const seen: unknown[] = [SubscriptionModel.text(subscription), UserModel.text(user)];
 
-  // A panel that sends back whatever it knows, in every field that could be shown.
+  // A panel that echoes every secret in every field that could be shown.
   const leaksOf = (known: string[], leak = known.join(' and ')) => [
     { message: leak, exception: 'Error', trace: [{ args: known }] },
     { status: 'fail', message: leak, data: null, errors: { email: known } },
@@ -136,7 +136,7 @@ test('no log line, error or text form holds a secret', async () => {
         sdk.subscription.getSubscription(),
         sdk.invite.getInviteInfo(),
       ]);
-      // A login that succeeds answers the token itself.
+      // Skip successful results: a login returns the token itself.
       for (const outcome of outcomes)
         if (outcome.status === 'rejected') seen.push(outcome.reason);
         else if (!isObject(outcome.value) || !('value' in outcome.value)) seen.push(textOf(outcome.value));

@@ -1,4 +1,4 @@
-/** The road of every request: give it the token, send it, send it again where that is safe, read the answer. */
+/** The request pipeline: add the token, send, retry where that is safe, parse the response. */
 import { shortAddress } from '../../common/http/address.ts';
 import { HttpFailure, type HttpSending } from '../../common/http/http.ts';
 import { writeJson } from '../../../values/exact-json.ts';
@@ -11,7 +11,10 @@ import type { JsonObject } from './json.ts';
 import { mostRetries, waitBeforeRetry, type Repeat } from './retry.ts';
 import { Secrets } from './secrets.ts';
 
-/** What the SDK needs of the app's HTTP access. Only a missing response is an `HttpFailure`; `url` is the one after redirects. */
+/**
+ * The HTTP client that the SDK needs. It throws `HttpFailure` only if there is no response. The response's `url` is the
+ * one after redirects.
+ */
 export interface PanelHttp {
   send(
     request: Required<Omit<HttpSending, 'signal' | 'bodyFile'>>,
@@ -20,7 +23,7 @@ export interface PanelHttp {
 
 export interface HttpServiceOptions {
   baseUrl: string;
-  /** Asked anew for each request, because the way to the panel may change. */
+  /** Called for each request, because the route to the panel may change. */
   http(this: void): PanelHttp;
   tokens: TokenManager;
   logger: SdkLogger;
@@ -45,13 +48,13 @@ const browser =
   'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/131.0.0.0 Mobile Safari/537.36';
 
 export class HttpService {
-  /** Sent with every request from now on. */
+  /** Sent with every request; changes apply to later requests. */
   readonly headers = new Map([
     ['Content-Type', 'application/json'],
     ['Accept', 'application/json'],
     ['User-Agent', browser],
   ]);
-  /** Tokens and addresses seen so far. A password is not kept: only the answer to its own request can repeat it. */
+  /** Tokens and URLs seen so far. Passwords are not kept: only the response to their own request can echo them. */
   readonly secrets = new Secrets();
   readonly #options: HttpServiceOptions;
   #baseUrl: string;
@@ -65,19 +68,19 @@ export class HttpService {
     return this.#baseUrl;
   }
 
-  /** Requests that are under way keep the old address. */
+  /** Requests in flight keep the old URL. */
   updateBaseUrl(url: string): void {
     this.#baseUrl = withoutSlash(url);
     const address = shortAddress(this.#baseUrl);
     this.#options.logger.info(`[HttpService] baseUrl switched → ${address} (R15 endpoint switch)`);
   }
 
-  /** Pass `unsent` for a path that changes something all the same. */
+  /** Pass `unsent` for a GET with side effects. */
   get(path: string, repeat: Repeat = 'always'): Promise<ApiResponse> {
     return this.#exchange({ method: 'GET', path, data: null, repeat });
   }
 
-  /** Pass `always` for a path that changes nothing. */
+  /** Pass `always` for a POST without side effects. */
   post(path: string, data: JsonObject, repeat: Repeat = 'unsent'): Promise<ApiResponse> {
     return this.#exchange({ method: 'POST', path, data, repeat });
   }
@@ -117,8 +120,8 @@ export class HttpService {
     request: Parameters<PanelHttp['send']>[0],
   ): Promise<{ status: number; url: string; text: string } | HttpFailure> {
     try {
-      const answer = await this.#options.http().send(request);
-      return { status: answer.status, url: answer.url ?? request.url, text: await answer.text() };
+      const response = await this.#options.http().send(request);
+      return { status: response.status, url: response.url ?? request.url, text: await response.text() };
     } catch (error) {
       if (error instanceof HttpFailure) return error;
       throw error;
@@ -128,9 +131,9 @@ export class HttpService {
   async #read(exchange: Exchange, credentials: Credentials | null): Promise<ApiResponse> {
     const { tokens, logger } = this.#options;
     try {
-      const answer = readAnswer(exchange, logger);
-      this.secrets.learn(answer.data);
-      return answer;
+      const response = readAnswer(exchange, logger);
+      this.secrets.learn(response.data);
+      return response;
     } catch (error) {
       if (await endExpiredSession(tokens, credentials, error))
         logger.info('[AuthInterceptor] current authentication session expired');

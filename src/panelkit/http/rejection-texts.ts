@@ -1,4 +1,4 @@
-/** The refusals to expect from each endpoint, and their wording in the panel's languages. `:minute` and the like stand for numbers. */
+/** Each endpoint's expected rejections, in the panel's languages. Placeholders like `:minute` match numbers. */
 
 /** Keyed by method and path. */
 export const expectedRejections: ReadonlyMap<string, readonly string[]> = new Map([
@@ -88,7 +88,7 @@ export const rateLimitRejections = [
   'Too Many Requests',
 ];
 
-/** Other wordings of a refusal: simplified and traditional Chinese, Russian. */
+/** Translations of each rejection: simplified Chinese, traditional Chinese, Russian. */
 export const rejectionVariants: ReadonlyMap<string, readonly string[]> = new Map([
   [
     'Gmail alias is not supported',

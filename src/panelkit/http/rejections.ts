@@ -1,4 +1,4 @@
-/** Tells an ordinary refusal (wrong password, used coupon) from a fault. */
+/** Distinguishes an expected rejection (wrong password, used coupon) from an error. */
 import { isObject, type JsonObject } from './json.ts';
 import {
   authenticationRejections,
@@ -9,7 +9,7 @@ import {
 
 export type RejectionKind = 'authentication' | 'rate_limit' | 'validation' | 'business_rule';
 
-/** Keys of a debug dump: an error of the panel's program. */
+/** Keys of a debug dump, which indicates a bug in the panel. */
 const dumpKeys = ['exception', 'trace', 'stack', 'stacktrace', 'file', 'line'];
 
 export function rejectionKind(
@@ -31,7 +31,7 @@ export function rejectionKind(
 function looksOrdinary(body: JsonObject): boolean {
   const { code, message, status = null, success = null, error = null, data = null } = body;
   return (
-    !isServerFault(code) &&
+    !isServerError(code) &&
     !dumpKeys.some((key) => key in body) &&
     typeof message === 'string' &&
     message.trim() !== '' &&
@@ -42,8 +42,8 @@ function looksOrdinary(body: JsonObject): boolean {
   );
 }
 
-/** 500 to 599, or the same with three more digits; also as a text. */
-const isServerFault = (code: unknown) =>
+/** Matches 500 to 599, optionally followed by three digits, as a number or a string. */
+const isServerError = (code: unknown) =>
   (typeof code === 'number' || typeof code === 'string') && /^5\d\d(\d{3})?$/.test(String(code));
 
 function listsFieldErrors(errors: unknown): boolean {

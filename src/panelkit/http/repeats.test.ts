@@ -1,4 +1,4 @@
-/** What is sent again and what is not, over the real road: bridge, host, proxy, panel. */
+/** Which requests are retried, tested end to end: bridge, host, proxy, panel. */
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import { connect, type AddressInfo } from 'node:net';
@@ -15,7 +15,7 @@ const nowhere = 'http://127.0.0.1:1';
 const transfer = '/api/v1/user/transfer';
 const plans = '/api/v1/user/plan/fetch';
 
-/** Everything that changes something, and the path that does it. */
+/** Every call with side effects, and its path. */
 const writes: [path: string, (sdk: XBoardSDK) => Promise<unknown>][] = [
   [transfer, (sdk) => sdk.invite.transferCommission(100)],
   ['/api/v1/user/ticket/withdraw', (sdk) => sdk.invite.withdrawCommission('USDT', 'x')],
@@ -28,7 +28,7 @@ const writes: [path: string, (sdk: XBoardSDK) => Promise<unknown>][] = [
   ['/api/v1/passport/comm/sendEmailVerify', (sdk) => sdk.auth.sendEmailVerifyCode('a@b')],
 ];
 
-/** Whether the failure, thrown or answered, invites its caller to send the request again. */
+/** Whether the failure, thrown or returned, is marked as safe to retry. */
 async function isMarkedUnsent(call: Promise<unknown>): Promise<boolean> {
   const failure = await call.then(
     (result) => (result as { error?: unknown }).error,
@@ -38,7 +38,7 @@ async function isMarkedUnsent(call: Promise<unknown>): Promise<boolean> {
   return (failure as { neverSent?: boolean }).neverSent === true;
 }
 
-test.each(writes)('%s reaches the panel once, however its answer fails', async (path, call) => {
+test.each(writes)('%s reaches the panel once, however its response fails', async (path, call) => {
   const { panel, sdk, pauses } = connected;
   const failures = ['silent', 'broken-off', 'server-error'] as const;
   for (const [i, failure] of failures.entries()) {
@@ -54,7 +54,7 @@ test.each(writes)('%s reaches the panel once, however its answer fails', async (
   expect(pauses).toEqual([]);
 });
 
-test.each(writes)('%s is sent again when it cannot have left', async (_path, call) => {
+test.each(writes)('%s is retried when it was never sent', async (_path, call) => {
   connected.sdk.updateBaseUrl(nowhere);
   expect(await isMarkedUnsent(call(connected.sdk))).toBe(true);
   expect(connected.pauses).toHaveLength(2);
@@ -66,7 +66,7 @@ async function listening(server: Server): Promise<string> {
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
 
-/** Sends all requests through a proxy, which is handed each connection that asks for a tunnel to the panel. */
+/** Sends all requests through a proxy that passes each CONNECT socket to `treat`. */
 async function throughProxy(treat: (client: Duplex) => void): Promise<void> {
   const proxy = createServer().on('connect', (_request, client) => {
     client.on('error', () => {});
@@ -85,7 +85,7 @@ function openTunnel(client: Duplex): Duplex {
   return client.pipe(panel);
 }
 
-test('a transfer that a proxy refuses twice is carried out once', async () => {
+test('a transfer that a proxy rejects twice is executed once', async () => {
   const { panel, sdk, pauses } = connected;
   await throughProxy((client) => {
     if (pauses.length < 2) client.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
@@ -95,14 +95,14 @@ test('a transfer that a proxy refuses twice is carried out once', async () => {
   expect(panel.data.accounts[0]?.balance).toBe(1150);
 });
 
-test('a transfer whose tunnel breaks after the request is not sent again', async () => {
+test('a transfer whose tunnel breaks after the request is not retried', async () => {
   const { panel, sdk } = connected;
   await throughProxy((client) => openTunnel(client).once('data', () => client.destroy()));
   expect(await isMarkedUnsent(sdk.invite.transferCommission(100))).toBe(false);
   expect(panel.received(transfer)).toHaveLength(1);
 });
 
-test('a transfer that was given up as never sent does not leave when its tunnel opens late', async () => {
+test('a transfer that failed as neverSent is not sent when its tunnel opens late', async () => {
   const waiting: Duplex[] = [];
   await throughProxy((client) => waiting.push(client));
   connected.limits = { connect: 200 };
@@ -113,21 +113,21 @@ test('a transfer that was given up as never sent does not leave when its tunnel 
   }
 });
 
-test('a name that nobody knows is told apart, and nothing has left', async () => {
+test('a DNS failure is reported as unknownHost and neverSent', async () => {
   connected.sdk.updateBaseUrl('http://panel.example');
   expect(await connected.sdk.auth.register('a@b', 'password')).toMatchObject({
     error: { kind: 'unknownHost', neverSent: true },
   });
 });
 
-test('a transfer that was redirected to a dead address has left', async () => {
+test('neverSent is false for a transfer that was redirected to an unreachable URL', async () => {
   const server = createServer((_request, response) => response.writeHead(307, { location: nowhere }).end());
   connected.sdk.updateBaseUrl(await listening(server));
   expect(await isMarkedUnsent(connected.sdk.invite.transferCommission(100))).toBe(false);
   expect(connected.pauses).toEqual([]);
 });
 
-test('a transfer is not sent again when the host dies under it', async () => {
+test('a transfer is not retried when the host dies mid-request', async () => {
   const { host, panel, sdk, pauses } = connected;
   panel.fail(transfer, 'silent');
   const isUnsent = isMarkedUnsent(sdk.invite.transferCommission(100));
@@ -139,7 +139,7 @@ test('a transfer is not sent again when the host dies under it', async () => {
   connected.host = await connectHost();
 });
 
-test('a transfer is never repeated for another account', async () => {
+test('a transfer is never retried for another account', async () => {
   const { panel, sdk } = connected;
   sdk.updateBaseUrl(nowhere);
   connected.duringPause = async () => {
@@ -152,7 +152,7 @@ test('a transfer is never repeated for another account', async () => {
   });
 });
 
-test('a login and a coupon check are sent again', async () => {
+test('a login and a coupon check are retried', async () => {
   const { panel, sdk } = connected;
   panel.fail('/api/v1/passport/auth/login', 'server-error', 2);
   await connected.signIn('anna@example.com');
@@ -160,7 +160,7 @@ test('a login and a coupon check are sent again', async () => {
   expect(await sdk.order.checkCoupon('HALF', 1n, 'monthly')).toMatchObject({ value: 50 });
 });
 
-test('a read is repeated with growing pauses, and fails with the last answer', async () => {
+test('a read is retried with backoff, and fails with the last response', async () => {
   const { panel, sdk, pauses } = connected;
   panel.fail('*', 'server-error', 2);
   expect(await sdk.plan.getPlans()).toHaveLength(2);
@@ -176,7 +176,7 @@ test('a read is repeated with growing pauses, and fails with the last answer', a
     expect(Math.abs(pause - (i % 2 === 0 ? 500 : 1000))).toBeLessThanOrEqual(200);
 });
 
-test('a request of which only the last tries found nobody has left', async () => {
+test('neverSent is false if any earlier attempt reached the server', async () => {
   const { panel, sdk } = connected;
   panel.fail(plans, 'server-error');
   connected.duringPause = () => panel.stop();

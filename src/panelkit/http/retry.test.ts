@@ -3,7 +3,7 @@ import { HttpFailure } from '../../common/http/http.ts';
 import { isPublicPath } from './authorization.ts';
 import { waitBeforeRetry } from './retry.ts';
 
-test('the pauses grow and vary, and end after two', () => {
+test('the backoff grows, has jitter, and stops after two retries', () => {
   const pauses = (random: number) =>
     [0, 1, 2].map((made) => waitBeforeRetry({ status: 503 }, 'always', made, random));
   expect(pauses(0)).toEqual([300, 800, null]);
@@ -19,12 +19,12 @@ test.each([
   [new HttpFailure('lost', ''), 'always'],
   [new HttpFailure('bad-certificate', ''), ''],
   [new HttpFailure('cancelled', ''), ''],
-])('%o may be repeated: %s', (outcome, expected) => {
+])('%o is retried with: %s', (outcome, expected) => {
   const kinds = ['always', 'unsent', 'never'] as const;
   expect(kinds.filter((repeat) => waitBeforeRetry(outcome, repeat, 0) !== null).join(' ')).toBe(expected);
 });
 
-test('only the public paths go without a login', () => {
+test('only the public paths skip authorization', () => {
   const config = '/api/v1/guest/comm/config';
   const paths = [`${config}?a=1`, '/api/v1/guest/share/url/x', `${config}s`, '/api/v1/user/info'];
   expect(paths.map(isPublicPath)).toEqual([true, true, false, false]);

@@ -1,12 +1,12 @@
-/** Whether a failed request is sent again, and after which wait. */
+/** Whether a failed request is retried, and after what delay. */
 import { HttpFailure, type HttpFailureKind } from '../../common/http/http.ts';
 
-/** `unsent` is for requests that change something: only when nothing can have reached the panel. */
+/** `unsent` is for requests with side effects: retry only if nothing can have reached the panel. */
 export type Repeat = 'always' | 'unsent' | 'never';
 
 export const mostRetries = 2;
 
-const passing = new Set<HttpFailureKind>([
+const transientKinds = new Set<HttpFailureKind>([
   'unreachable',
   'connect-timeout',
   'send-timeout',
@@ -15,7 +15,7 @@ const passing = new Set<HttpFailureKind>([
   'lost',
 ]);
 
-/** Milliseconds, or null when the outcome is final. `retries` counts those already made; `random` is below 1. */
+/** The delay in milliseconds, or null for no retry. `retries` counts those already made; `random` is in [0, 1). */
 export function waitBeforeRetry(
   outcome: HttpFailure | { status: number },
   repeat: Repeat,
@@ -30,5 +30,5 @@ function mayRepeat(outcome: HttpFailure | { status: number }, repeat: Repeat): b
   if (repeat === 'never') return false;
   if (!(outcome instanceof HttpFailure))
     return repeat === 'always' && outcome.status >= 500 && outcome.status < 600;
-  return outcome.neverSent || (repeat === 'always' && passing.has(outcome.kind));
+  return outcome.neverSent || (repeat === 'always' && transientKinds.has(outcome.kind));
 }

@@ -1,10 +1,10 @@
-/** Keeps tokens, passwords and subscription addresses out of log lines, messages and crash reports. */
+/** Keeps tokens, passwords and subscription URLs out of log lines, messages and crash reports. */
 import { shortAddress } from '../../common/http/address.ts';
 import { isObject } from './json.ts';
 
 const secretKey = /token|auth_data|password|subscribe_url|uuid|secret/i;
-const address = /\bhttps?:\/\/[^\s"'<>]+/gi;
-/** A query, a login, or a part of the path that looks like a token. */
+const urlPattern = /\bhttps?:\/\/[^\s"'<>]+/gi;
+/** Matches a query, credentials, or a path segment that looks like a token. */
 const seemsSecret = /[?@]|\/(?=[\w~-]*\d)[\w~-]{16,}/;
 
 export class Secrets {
@@ -13,7 +13,7 @@ export class Secrets {
     this.#known = new Set(known);
   }
 
-  /** Remembers the secrets of something sent or received, by the names of its fields. */
+  /** Remembers the secrets in a request or response body, recognized by field name. */
   learn(json: unknown): void {
     if (!isObject(json)) return;
     for (const [key, value] of Object.entries(json))
@@ -28,14 +28,14 @@ export class Secrets {
     return more;
   }
 
-  /** The text without known secrets, and with only the host of addresses that seem to hold one. */
+  /** Masks known secrets in a string, and cuts URLs that seem to hold one down to scheme and host. */
   hide(text: string): string {
     let hidden = text;
     for (const secret of this.#known) hidden = hidden.replaceAll(secret, '…');
-    return hidden.replace(address, (found) => (seemsSecret.test(found) ? shortAddress(found) : found));
+    return hidden.replace(urlPattern, (found) => (seemsSecret.test(found) ? shortAddress(found) : found));
   }
 
-  /** A copy of a JSON value to show to people. */
+  /** Returns a copy of a JSON value with its secrets masked. */
   mask(json: unknown): unknown {
     if (typeof json === 'string') return this.hide(json);
     if (Array.isArray(json)) return json.map((each) => this.mask(each));

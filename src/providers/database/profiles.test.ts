@@ -22,12 +22,12 @@ test.each([
   { taken: ['Home'], label: '  Work ', given: '  Work ' },
   { taken: ['Home'], label: ' ', given: ' ' },
   { taken: ['7'], label: ' ', given: '7(1)' },
-])('a profile "$label" is called "$given"', ({ taken, label, given }) => {
+])('a profile labelled "$label" is stored as "$given"', ({ taken, label, given }) => {
   const others = taken.map((other, i) => profile(100 + i, other));
   expect(withUniqueLabel([...others, profile(7, label)], profile(7, label)).label).toBe(given);
 });
 
-test('what is shown is what is stored, in the same order', async () => {
+test('the displayed list matches the stored one, including its order', async () => {
   await store.set(Profiles.replaceAll, [profile(3), profile(1), profile(2)]);
   const updated = { lastUpdateDate: { us: 1_700_000_000_123_456, utc: true } };
   const changes = [

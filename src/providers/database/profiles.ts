@@ -7,22 +7,22 @@ import { profilesTable } from '../../database/tables.ts';
 import { displayLabel, type Profile } from '../../models/profile.ts';
 import { following, replaceOrInsert, writeThrough } from './stored-list.ts';
 
-/** Filled at start-up, so that it never has to be waited for. */
+/** Filled at start-up, so readers never have to wait for it. */
 export const profilesProvider = following(holder<readonly Profile[]>([], { same: equal }), () =>
   profilesDao.all(),
 );
 
-/** Grows each time a backup has been restored, which may add and remove any profile. */
+/** Incremented after each backup restore, which may add or remove any profile. */
 export const restoreCountProvider = holder(0);
 
 export const Profiles = {
-  /** Stores a new or changed profile under a label that no other one has. */
+  /** Stores a new or changed profile, making its label unique. */
   putProfile: writeThrough(profilesProvider, (profiles, profile: Profile) => {
     const stored = asStored(profilesTable, withUniqueLabel(profiles, profile));
     return { items: replaceOrInsert(profiles, stored), write: () => profilesDao.put(stored) };
   }),
 
-  /** Changes a profile as it is now; nothing happens when it is gone. */
+  /** Applies a change to the latest version of a profile; does nothing if it was deleted. */
   updateProfile: writeThrough(
     profilesProvider,
     (profiles, id: bigint, change: (profile: Profile) => Profile) => {
@@ -38,7 +38,7 @@ export const Profiles = {
     write: () => profilesDao.delete(id),
   })),
 
-  /** Only the order of the given profiles counts: they may have changed since they were read. */
+  /** Uses only the order of the given profiles: their content may be stale. */
   reorderAll: writeThrough(profilesProvider, (profiles, order: readonly Profile[]) => {
     const places = new Map(order.map(({ id }, place) => [id, place]));
     const place = ({ id }: Profile) => places.get(id) ?? places.size;
@@ -49,7 +49,7 @@ export const Profiles = {
     return { items, write: () => profilesDao.put(...moved) };
   }),
 
-  /** Makes these, in this order, the only profiles. */
+  /** Replaces all profiles, keeping the given order. */
   replaceAll: writeThrough(profilesProvider, (_profiles, all: readonly Profile[]) => ({
     items: all.map((profile, order) => ({ ...profile, order })),
     write: () => profilesDao.replaceAll(all),

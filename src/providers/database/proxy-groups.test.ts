@@ -29,7 +29,7 @@ const group = (name: string, proxies: string[] | null = null) =>
 const names = async () => (await proxyGroupsDao.groups(here)).map(({ name }) => name);
 
 test.each(['Hong', 'Hong "A" \\ 1', ','])(
-  'the new name of %j reaches members and custom rules of its profile',
+  'renaming %j updates group members and custom rules in its profile',
   async (oldName) => {
     const members = [oldName, `${oldName}0`, `"${oldName}`];
     const rules = (first: bigint) => [
@@ -54,7 +54,7 @@ test.each(['Hong', 'Hong "A" \\ 1', ','])(
   },
 );
 
-test('a name stands for one group, also after a change', async () => {
+test('group names stay unique on add and on rename', async () => {
   await store.set(ProxyGroups.putGroup, here, group('A'));
   await store.set(ProxyGroups.putGroup, here, group('B'));
   expect(await store.set(ProxyGroups.putGroup, here, group('A'))).toBe('refused');
@@ -66,7 +66,7 @@ test('a name stands for one group, also after a change', async () => {
 });
 
 test('new groups come last, and moved ones stay where they were put', async () => {
-  // Groups that an earlier app stored without a place.
+  // Groups that an older version stored without an order key.
   const early = [group('A'), group('B'), group('C')] as const;
   await proxyGroupsDao.put(here, ...early);
   await store.set(ProxyGroups.reorder, here, 0, 3);

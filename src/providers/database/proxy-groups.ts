@@ -6,7 +6,7 @@ import { proxyGroupsDao } from '../../database/proxy-groups-dao.ts';
 import type { ProxyGroup } from '../../models/profile-config.ts';
 import { moveWithKey, storedList, storedValue, writeThrough, type ChangeOutcome } from './stored-list.ts';
 
-/** By profile. */
+/** Keyed by profile ID. */
 export const proxyGroupsProvider = atomFamily((id: bigint) => storedList(() => proxyGroupsDao.groups(id)));
 export const proxyGroupsCountProvider = atomFamily((id: bigint) =>
   storedValue(() => proxyGroupsDao.groupsCount(id)),
@@ -16,7 +16,7 @@ const put = writeThrough(proxyGroupsProvider, (groups, profileId: bigint, given:
   if (groups.some(({ id, name }) => name === given.name && id !== given.id)) return null;
   const at = groups.findIndex(({ id }) => id === given.id);
   const old = groups[at];
-  // Only a move changes the place: the list may have been numbered afresh since the given group was read.
+  // Keep the stored order key: the list may have been renumbered since the given group was read.
   const group = { ...given, profileId, order: old?.order ?? null };
   if (!old) {
     const { items, changed } = moveWithKey([...groups, group], groups.length, groups.length + 1);
@@ -35,7 +35,7 @@ const withMemberRenamed = (group: ProxyGroup, oldName: string, name: string): Pr
     : group;
 
 export const ProxyGroups = {
-  /** Adds or changes a group. It is refused when another group of the profile has its name. */
+  /** Adds or changes a group. Returns 'refused' if another group of the profile has the same name. */
   putGroup: atom(null, async (_get, set, profileId: bigint, group: ProxyGroup): Promise<ChangeOutcome> => {
     const outcome = await set(put, profileId, group);
     if (outcome === 'written' && group.icon) void iconRecordsDao.touchIcon(group.icon);
@@ -47,7 +47,7 @@ export const ProxyGroups = {
     write: () => proxyGroupsDao.delete(profileId, name),
   })),
 
-  /** Moves a group before the one that stands at `to`. */
+  /** Moves a group in front of the one at index `to`. */
   reorder: writeThrough(proxyGroupsProvider, (groups, profileId: bigint, from: number, to: number) => {
     const { items, changed } = moveWithKey(groups, from, to);
     return { items, write: () => proxyGroupsDao.put(profileId, ...changed) };

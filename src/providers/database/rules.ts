@@ -1,4 +1,4 @@
-/** The global rules, and what a profile adds to them, switches off or replaces them with. */
+/** The global rules, and each profile's added, disabled and custom rules. */
 import { atomFamily } from 'jotai-family';
 import { rulesDao, type RuleList } from '../../database/rules-dao.ts';
 import type { RuleScene } from '../../models/overwrite.ts';
@@ -14,7 +14,7 @@ import {
 
 export const globalRulesProvider = storedList(() => rulesDao.globalRules());
 
-/** By profile. */
+/** Keyed by profile ID. */
 export const profileAddedRulesProvider = atomFamily((id: bigint) =>
   storedList(() => rulesDao.addedRules(id)),
 );
@@ -31,13 +31,13 @@ export const profileDisabledRuleIdsProvider = atomFamily((id: bigint) =>
 export const GlobalRules = {
   putRule: writeThrough(globalRulesProvider, (rules, rule: Rule) => put(rules, rule, null)),
   deleteRules: writeThrough(globalRulesProvider, (rules, ids: readonly bigint[]) => remove(rules, ids)),
-  /** Moves a rule before the one that stands at `to`. */
+  /** Moves a rule in front of the one at index `to`. */
   reorder: writeThrough(globalRulesProvider, (rules, from: number, to: number) =>
     move(rules, from, to, null),
   ),
 };
 
-/** The same changes for a list of one profile. */
+/** The same operations as `GlobalRules`, for one of a profile's lists. */
 const changesOf = (list: typeof profileAddedRulesProvider, scene: RuleScene) => ({
   putRule: writeThrough(list, (rules, profileId: bigint, rule: Rule) =>
     put(rules, rule, { profileId, scene }),
@@ -61,7 +61,7 @@ export const ProfileDisabledRuleIds = {
   })),
 };
 
-/** A changed rule keeps its place. A new one comes first, unless it brings its own order key. */
+/** A changed rule keeps its position. A new one comes first, unless it has its own order key. */
 function put(rules: readonly Rule[], rule: Rule, list: RuleList | null): ListChange<Rule> {
   const known = rules.find(({ id }) => id === rule.id);
   if (known || rule.order) {

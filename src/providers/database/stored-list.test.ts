@@ -26,7 +26,7 @@ const script = (id: bigint, label = '') => Script({ id, label, lastUpdateTime: {
 const labels = () => store.get(scriptsProvider)?.map(({ label }) => label);
 const rule = (id: bigint, order: string | null = null) => Rule({ id, ruleAction: 'MATCH', order });
 
-/** Watches the scripts and answers every list that was shown, without the times. */
+/** Subscribes to the scripts. Returns an array that collects the labels of every published list. */
 async function watchScripts() {
   const shown: (string[] | undefined)[] = [];
   store.sub(scriptsProvider, () => shown.push(labels()));
@@ -34,7 +34,7 @@ async function watchScripts() {
   return shown;
 }
 
-test('changes show at once, and quick ones never bring an older list back', async () => {
+test('changes show immediately, and rapid ones never bring back a stale list', async () => {
   const shown = await watchScripts();
   const put = (label: string) => store.set(Scripts.putScript, script(1n, label));
   const writes = ['a', 'b', 'c', 'd'].map(put);
@@ -44,7 +44,7 @@ test('changes show at once, and quick ones never bring an older list back', asyn
 
   for (const label of 'efghijklmnopqrstuvwxyz') {
     await scriptsDao.put(script(2n, `not ${label}`));
-    await new Promise(setImmediate); // the list before this change has been asked for
+    await new Promise(setImmediate); // a read of the list from before this change is in flight
     const known = shown.length;
     await put(label);
     await vi.waitFor(() => expect(labels()).toEqual([label, `not ${label}`]));
@@ -52,7 +52,7 @@ test('changes show at once, and quick ones never bring an older list back', asyn
   }
 });
 
-test('a change that cannot be written is taken back with a message, and others around it stay', async () => {
+test('a failed write is rolled back with a message, and the changes around it are kept', async () => {
   await watchScripts();
   const refuse = `CREATE TRIGGER full BEFORE INSERT ON scripts WHEN new.label = 'bad' BEGIN SELECT raise(ABORT, 'no room'); END`;
   await bridge.call('sql.run', 'database.sqlite', [Statement({ sql: refuse })]);
@@ -66,7 +66,7 @@ test('a change that cannot be written is taken back with a message, and others a
   expect(await scriptsDao.all()).toEqual(store.get(scriptsProvider));
 });
 
-test('a list that nobody watches is asked for before it is changed', async () => {
+test('a list without subscribers is queried before it is changed', async () => {
   await store.set(GlobalRules.putRule, rule(1n));
   await store.set(GlobalRules.putRule, rule(2n));
   expect(store.get(globalRulesProvider)).toBeNull();
@@ -75,9 +75,9 @@ test('a list that nobody watches is asked for before it is changed', async () =>
 
 test.each([
   { list: 'a long list', orders: null },
-  { list: 'equal neighbours', orders: ['a0', 'a1', 'a1', 'a1', 'a2'] },
-  { list: 'rules without a place', orders: [null, null, null, null, null] },
-])('moving, adding and deleting in $list holds after a restart', async ({ orders }) => {
+  { list: 'a list with duplicate keys', orders: ['a0', 'a1', 'a1', 'a1', 'a2'] },
+  { list: 'a list without order keys', orders: [null, null, null, null, null] },
+])('moves, additions and deletions in $list survive a restart', async ({ orders }) => {
   const profile = newProfile();
   const size = orders?.length ?? 3000;
   await profilesDao.put(profile);

@@ -1,4 +1,4 @@
-/** Values that follow a database query, and changes of stored lists that show at once. */
+/** Atoms that follow a database query, and optimistic changes to stored lists. */
 import { atom, type Getter, type Setter } from 'jotai';
 import { equal } from '../../../values/equal.ts';
 import { holder, type Holder } from '../../common/atoms.ts';
@@ -8,13 +8,13 @@ import type { StoredQuery } from '../../database/sqlite-file.ts';
 import { appLocalizationsProvider } from '../../l10n/localizations.ts';
 import { showNotifier } from '../../navigation/messages.ts';
 
-/** Null until the answer is there. */
+/** Null until the first result arrives. */
 export const storedValue = <T>(query: () => StoredQuery<T>) =>
   following<T | null>(holder<T | null>(null, { same: equal, keep: false }), query);
 
 export const storedList = <T>(query: () => StoredQuery<readonly T[]>) => storedValue(query);
 
-/** Lets the value follow the query while it is watched. */
+/** Keeps the value in sync with the query while it has subscribers. */
 export function following<T>(value: Holder<T>, query: () => StoredQuery<NoInfer<T>>) {
   value.onMount = (publish) => query().watch(publish);
   return Object.assign(value, { query });
@@ -24,18 +24,18 @@ type StoredList<T, L extends readonly T[] | null = readonly T[] | null> = Holder
   query: () => StoredQuery<L>;
 };
 
-/** The list after a change, and what writes that change to the database. */
+/** The list after a change, and the function that writes the change to the database. */
 export interface ListChange<T> {
   items: readonly T[];
   write: () => Promise<void>;
 }
 
-/** After a failure the user has been told, and the list is again as it was. */
+/** On 'failed', the user has been notified and the list has been rolled back. */
 export type ChangeOutcome = 'written' | 'refused' | 'failed';
 
 /**
- * A change of a stored list: it shows at once and is then written. `change` answers null to refuse it. Changes of a list
- * that there is for each profile get the profile's id first.
+ * An optimistic change to a stored list: shown immediately, then written. `change` returns null to reject it. For
+ * per-profile lists, the first argument is the profile ID.
  */
 export const writeThrough = <T, A extends unknown[]>(
   list: StoredList<T> | StoredList<T, readonly T[]> | ((key: never) => StoredList<T>),
@@ -62,7 +62,7 @@ interface Ordered {
   order: string | null;
 }
 
-/** Puts the item into the place of the one with its id, or to the end of the list given. */
+/** Replaces the item with the same ID, or inserts it at the given end of the list. */
 export const replaceOrInsert = <T extends { id: bigint }>(
   items: readonly T[],
   item: T,
@@ -74,8 +74,8 @@ export const replaceOrInsert = <T extends { id: bigint }>(
 };
 
 /**
- * Moves an item before the one that stands at `to`. Also answers the items with a new order key: only the moved one,
- * unless its new neighbours leave no room between their keys.
+ * Moves an item in front of the one at index `to`. `changed` holds the items with a new order key: only the moved one,
+ * unless there is no room between its new neighbours' keys.
  */
 export function moveWithKey<T extends Ordered>(items: readonly T[], from: number, to: number) {
   const item = items[from]!;
@@ -93,6 +93,6 @@ function keyBetweenItems(previous?: Ordered, next?: Ordered): string | null {
   try {
     return keyBetween(previous?.order ?? null, next?.order ?? null);
   } catch {
-    return null; // equal or damaged keys
+    return null; // equal or corrupt keys
   }
 }

@@ -1,22 +1,22 @@
-/** What a backup archive holds, and how much of it. */
+/** The entries and size limits of a backup archive. */
 import type { Profile } from '../../models/profile.ts';
 import type { Script } from '../../models/overwrite.ts';
 
 export const settingsEntry = 'config.json';
 export const databaseEntry = 'database.sqlite';
 
-/** The files of profiles and scripts, by their paths in the archive, which are those in the home folder. */
+/** Archive paths of the profile and script files; the same as their paths in the home folder. */
 export const filesOf = (profiles: readonly Pick<Profile, 'id'>[], scripts: readonly Pick<Script, 'id'>[]) => [
   ...profiles.map(({ id }) => `profiles/${id}.yaml`),
   ...scripts.map(({ id }) => `scripts/${id}.js`),
 ];
 
-/** Bytes before packing. Larger backups are neither made nor unpacked, so that no archive can fill the phone. */
+/** Uncompressed bytes. Larger backups are neither created nor unpacked, so that no archive can fill the disk. */
 export const largestBackup = 2 * 1024 ** 3;
-/** The settings are read as one text. */
+/** The settings are read into memory as one string. */
 export const largestSettings = 32 * 1024 ** 2;
 
-/** Why an archive is refused. */
+/** Why an archive is rejected. */
 export type ArchiveFault =
   | 'damaged'
   | 'incomplete'

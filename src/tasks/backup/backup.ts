@@ -8,9 +8,9 @@ import { ProfilesDao } from '../../database/profiles-dao.ts';
 import { ScriptsDao } from '../../database/scripts-dao.ts';
 import { databaseEntry, filesOf, largestBackup, settingsEntry } from './archive-format.ts';
 
-const pieceSize = 128 * 1024;
+const chunkSize = 128 * 1024;
 
-/** Takes the settings document as text. Answers the path of the archive, which the caller moves or deletes. */
+/** Takes the serialized settings. Returns the archive's path; the caller moves or deletes the file. */
 export async function backup(settings: string): Promise<string> {
   const work = appPath.temporaryFile();
   const archive = new ArchiveWriter(`${work}.zip`);
@@ -22,7 +22,7 @@ export async function backup(settings: string): Promise<string> {
     await bridge.call('file.write', `${work}/${settingsEntry}`, settings);
     await archive.add(settingsEntry, `${work}/${settingsEntry}`);
     for (const name of files) {
-      // The app may replace the file while it is being read, but not this copy.
+      // Read from a copy: the app may replace the original meanwhile.
       const file = `${work}/file`;
       if (await bridge.call('file.copy', `${appPath.home}/${name}`, file)) await archive.add(name, file);
     }
@@ -52,9 +52,9 @@ class ArchiveWriter {
 
   constructor(readonly path: string) {
     this.#file = new FileWriter(path);
-    this.#zip = new Zip((error, piece) => {
+    this.#zip = new Zip((error, chunk) => {
       if (error) throw error;
-      this.#file.add(piece);
+      this.#file.add(chunk);
     });
   }
 
@@ -62,12 +62,12 @@ class ArchiveWriter {
     // Higher levels take three times as long for a slightly smaller archive.
     const entry = new ZipDeflate(name, { level: 1 });
     this.#zip.add(entry);
-    for (let start = 0; ; start += pieceSize) {
-      const piece = await bridge.call('file.read', path, start, pieceSize);
-      const isLast = !piece || piece.length < pieceSize;
-      this.#size += piece?.length ?? 0;
+    for (let start = 0; ; start += chunkSize) {
+      const chunk = await bridge.call('file.read', path, start, chunkSize);
+      const isLast = !chunk || chunk.length < chunkSize;
+      this.#size += chunk?.length ?? 0;
       if (this.#size > largestBackup) throw new Error('The data is too large for a backup');
-      entry.push(piece ?? new Uint8Array(), isLast);
+      entry.push(chunk ?? new Uint8Array(), isLast);
       await this.#file.writeWhenFull();
       if (isLast) return;
     }

@@ -1,4 +1,4 @@
-/** The second half of a restore: the unpacked data takes the place of the app's own, also when the app dies meanwhile. */
+/** The second half of a restore: replaces the app's data with the unpacked data, even across a crash. */
 import { bridge } from '../../../bridge/client.ts';
 import { isLost } from '../../../bridge/contract.ts';
 import { parseJson, writeJson } from '../../../values/exact-json.ts';
@@ -11,11 +11,11 @@ import { withDavPassword } from '../../native/dav-password.ts';
 import { storeConfig } from '../../native/preferences.ts';
 import { filesOf } from './archive-format.ts';
 
-/** All that a restore is going to store, besides the files. */
+/** Everything a restore will store, apart from the files. */
 export const RestorePlan = record('RestorePlan', {
   data: MigrationData,
   isOverride: bool,
-  /** None: the settings stay. */
+  /** Null keeps the current settings. */
   config: Config.or(null),
 });
 export type RestorePlan = Of<typeof RestorePlan>;
@@ -23,16 +23,16 @@ export type RestorePlan = Of<typeof RestorePlan>;
 const planFile = () => `${appPath.restore}/plan.json`;
 
 /**
- * From the moment the plan is written, the restore will be finished: here or at the next start. `takeOver` hands the
- * new state to the running app. It comes before the settings are saved, so that a full disk cannot leave the app with
- * the new data and the old settings.
+ * Once the plan is written, the restore will finish: here or at the next start. `takeOver` hands the new state to the
+ * running app. It runs before the settings are saved, so that a full disk cannot leave the app with the new data and
+ * the old settings.
  */
 export async function putInPlace(plan: RestorePlan, takeOver: () => Promise<void>): Promise<void> {
   await bridge.call('file.write', planFile(), writeJson(plan));
   await carryOut(plan, takeOver);
 }
 
-/** At start. Without a plan nothing has changed yet, and the restore is forgotten. */
+/** Called at start-up. Without a plan nothing has changed yet, so the unpacked files are discarded. */
 export async function finishRestore(): Promise<void> {
   const plan = await bridge.call('file.readText', planFile());
   if (plan === null) {
@@ -43,7 +43,7 @@ export async function finishRestore(): Promise<void> {
   await carryOut({ ...rest, config: config && (await withDavPassword(config)) });
 }
 
-/** Each step can be repeated. The database comes first: it is the one that can refuse. */
+/** Each step is idempotent. The database comes first, since it is the step that can reject the data. */
 async function carryOut(plan: RestorePlan, takeOver?: () => Promise<void>): Promise<void> {
   const { data, isOverride, config } = plan;
   try {
@@ -57,7 +57,7 @@ async function carryOut(plan: RestorePlan, takeOver?: () => Promise<void>): Prom
     if (config) await storeConfig(config);
     await bridge.call('file.delete', appPath.restore);
   } catch (error) {
-    // The phone is being started again, and calls wait until it is there.
+    // The host is restarting. Retry: calls wait until it is back.
     if (isLost(error)) await carryOut(plan, takeOver);
     else throw error;
   }

@@ -1,4 +1,4 @@
-/** Unpacks a backup archive and answers what it holds. Nothing of the app's own data changes yet. */
+/** Unpacks a backup archive and returns its content, without changing the app's data. */
 import { bridge } from '../../../bridge/client.ts';
 import { BridgeError, Statement } from '../../../bridge/contract.ts';
 import { parseJson } from '../../../values/exact-json.ts';
@@ -25,7 +25,7 @@ import { readEntries, unpack } from './zip-reader.ts';
 
 type Settings = Readonly<Record<string, unknown>>;
 
-/** The files lie in the restore folder afterwards. A fault is a value, since errors lose their class on the way from a worker. */
+/** Leaves the files in the restore folder. A bad archive is returned as a value: worker errors lose their class. */
 export async function restore(): Promise<{ data: MigrationData } | { fault: ArchiveFault }> {
   try {
     await unpackAll();

@@ -2,19 +2,19 @@
 import { Dns } from '../../models/core-settings.ts';
 import { textsIn, type YamlMap } from './parts.ts';
 
-/** The core's name for the resolver of the phone. */
+/** The core's name for the system resolver. */
 const systemResolver = 'system://';
 
-/** Several addresses in one text become a list. */
+/** Splits a string with several addresses into a list; a single address stays a string. */
 function addresses(text: string): string | string[] {
-  const pieces = text.split(/[, ;]+/).filter((piece) => piece !== '');
-  return pieces.length > 1 ? pieces : text;
+  const parts = text.split(/[, ;]+/).filter((part) => part !== '');
+  return parts.length > 1 ? parts : text;
 }
 
 const addressMap = (texts: ReadonlyMap<string, string>) =>
   Object.fromEntries(Array.from(texts, ([name, value]) => [name, addresses(value)]));
 
-/** The user's hosts come over those of the profile. */
+/** The user's hosts override the profile's. */
 export const mergeHosts = (own: YamlMap | null, hosts: ReadonlyMap<string, string>): YamlMap => ({
   ...own,
   ...addressMap(hosts),
@@ -26,7 +26,7 @@ interface DnsSettings {
   appendSystemDns: boolean;
 }
 
-/** The user's DNS settings take the place of a profile's that are switched off, or always with `overrideDns`. */
+/** The user's DNS settings replace the profile's if those are disabled, or always with `overrideDns`. */
 export function mergeDns(own: YamlMap | null, { dns, overrideDns, appendSystemDns }: DnsSettings): YamlMap {
   const isEnabled = own?.enable === true;
   const merged = overrideDns || !isEnabled ? fromSettings(dns, !isEnabled) : own;

@@ -31,7 +31,7 @@ const build = (rawConfig: Record<string, unknown>, rest: Init = {}) =>
 const read = (...given: Parameters<typeof build>) => readYaml(build(...given)) as Record<string, never>;
 const rule = (line: string) => fromRuleText(line, 1n);
 
-test('a subscription with everything that occurs means the same to another YAML reader', () => {
+test('a subscription full of YAML edge cases reads the same in another YAML parser', () => {
   const subscription = readYaml(`
 base: &base { type: ss, server: "1.2.3.4", port: 443, udp: true }
 proxies:
@@ -60,7 +60,7 @@ rules: ["AND,((DOMAIN,a.org),(NETWORK,UDP)),Proxy", "MATCH,Proxy"]`) as Record<s
   expect(build(structuredClone(subscription))).toBe(yaml);
 });
 
-test('new keys come at the end in a fixed order, those of the profile keep their place', () => {
+test('new keys are appended in a fixed order, and the profile’s keys keep their position', () => {
   const keys = Object.keys(read({ mode: 'global', port: 1, proxies: [] }));
   expect(keys.slice(0, 5)).toEqual(['mode', 'port', 'proxies', 'external-controller', 'external-ui']);
   expect(keys.slice(-8)).toEqual([
@@ -80,7 +80,7 @@ test('new keys come at the end in a fixed order, those of the profile keep their
   });
 });
 
-test('the user’s settings reach the keys of the core, and the profile’s other ones stay', () => {
+test('the user’s settings map to the core’s keys, and the profile’s other keys are kept', () => {
   const settings = {
     port: 1, 'socks-port': 2, 'mixed-port': 3, 'redir-port': 4, 'tproxy-port': 5, 'keep-alive-interval': 6,
     'allow-lan': true, ipv6: true, 'unified-delay': false, 'tcp-concurrent': false, mode: 'direct',
@@ -104,7 +104,7 @@ test('a profile cannot open the proxy or the controller to other computers', () 
   expect(read(raw)).toMatchObject({ 'allow-lan': false, 'external-controller': '', tun: { enable: false } });
 });
 
-test('downloaded providers get a file of their own in the folder of the profile', () => {
+test('each HTTP provider gets its own file in the profile’s folder', () => {
   const url = 'https://example.org/list';
   const config = read({
     'proxy-providers': {
@@ -126,7 +126,7 @@ describe('DNS and hosts', () => {
   const own = { dns: { enable: true, nameserver: ['8.8.8.8'], listen: 'x' } };
   test.each<[string, Record<string, unknown>, Init, string[]]>([
     ['missing', {}, {}, ['1.1.1.1', 'system://']],
-    ['missing, with the system resolver wanted', {}, { appendSystemDns: true }, ['1.1.1.1', 'system://']],
+    ['missing, with the system resolver appended', {}, { appendSystemDns: true }, ['1.1.1.1', 'system://']],
     ['the profile’s own', own, {}, ['8.8.8.8']],
     ['the profile’s own with the system resolver', own, { appendSystemDns: true }, ['8.8.8.8', 'system://']],
     ['overridden', own, { overrideDns: true }, ['1.1.1.1']],
@@ -134,7 +134,7 @@ describe('DNS and hosts', () => {
     expect((read(raw, rest).dns as unknown as { nameserver: string[] }).nameserver).toEqual(nameserver);
   });
 
-  test('several addresses in one text become a list', () => {
+  test('a string with several addresses becomes a list', () => {
     const hosts = new Map([['a', '1.1.1.1, 2.2.2.2;3.3.3.3'], ['b', ' 1.1.1.1 ']]); // prettier-ignore
     const realPatchConfig = PatchBraskConfig({ hosts });
     expect(read({ hosts: { a: 'x', c: '9.9.9.9' } }, { realPatchConfig }).hosts).toEqual({
@@ -148,17 +148,17 @@ describe('DNS and hosts', () => {
 describe('rules', () => {
   const rules = ['DOMAIN,a.org,Old', 'MATCH,First', 'MATCH,Proxy', 'MATCH,'];
   test.each<[string, Init, string[]]>([
-    ['added ones come first and follow the last MATCH', { addedRules: [rule('DOMAIN,b.org,match')] }, ['DOMAIN,b.org,Proxy', ...rules]],
-    ['custom ones replace all', { rules: [rule('MATCH,DIRECT')], addedRules: [rule('DOMAIN,b.org,X')] }, ['MATCH,DIRECT']],
-    ['without own ones nothing changes', {}, rules],
+    ['added rules come first and resolve MATCH to the last MATCH target', { addedRules: [rule('DOMAIN,b.org,match')] }, ['DOMAIN,b.org,Proxy', ...rules]],
+    ['custom rules replace all others', { rules: [rule('MATCH,DIRECT')], addedRules: [rule('DOMAIN,b.org,X')] }, ['MATCH,DIRECT']],
+    ['without added or custom rules nothing changes', {}, rules],
   ])('%s', (_what, rest, expected) => expect(read({ rules }, rest).rules).toEqual(expected)); // prettier-ignore
 
-  test('without a MATCH line the target stays as it was written', () => {
+  test('without a MATCH line the target is unchanged', () => {
     expect(read({}, { addedRules: [rule('DOMAIN,b.org,match')] }).rules).toEqual(['DOMAIN,b.org,match']);
   });
 });
 
-test('own groups replace those of the profile', () => {
+test('custom groups replace the profile’s', () => {
   const group = ProxyGroup({ name: 'Mine', type: 'URLTest', proxies: ['A'] });
   const config = read({ 'proxy-groups': [{ name: 'Old' }] }, { proxyGroups: [group] });
   expect(config['proxy-groups']).toMatchObject([
@@ -173,6 +173,6 @@ test.each([
     '"nameserver" in the configuration is not a list of texts',
   ],
   [{ rules: ['MATCH,DIRECT', 5] }, '"rules" in the configuration is not a list of texts'],
-])('a part of the wrong shape is named: %j', (raw, message) => {
+])('the error names the key with the wrong type: %j', (raw, message) => {
   expect(() => build(raw, { appendSystemDns: true })).toThrow(message);
 });

@@ -1,4 +1,4 @@
-/** Lays the user's settings over a profile: the configuration that the core runs, as text with its fingerprint. */
+/** Merges the user's settings into a profile. Returns the YAML that the core runs, and its fingerprint. */
 import { textOf } from '../../../values/record.ts';
 import { writeYaml } from '../../../values/yaml.ts';
 import { md5Hex } from '../../common/md5.ts';
@@ -9,7 +9,7 @@ import { mergeDns, mergeHosts } from './dns.ts';
 import { mapIn, type YamlMap } from './parts.ts';
 import { mergeRules } from './rules.ts';
 
-/** Equal inputs give equal texts: a key of the profile keeps its place, a new one is added at the end. */
+/** The output is deterministic: the profile's keys keep their position, and new keys are appended. */
 export function finalConfig(state: MakeRealProfileState): { yaml: string; md5: string } {
   const { rawConfig: raw, realPatchConfig: patch } = state;
   const config: YamlMap = {
@@ -33,7 +33,7 @@ export function finalConfig(state: MakeRealProfileState): { yaml: string; md5: s
     mode: patch.mode,
     tun: mergeTun(mapIn(raw, 'tun'), patch.tun),
     'geodata-loader': patch.geodataLoader,
-    ...withTextPorts(mapIn(raw, 'sniffer')),
+    ...withStringPorts(mapIn(raw, 'sniffer')),
     profile: { ...mapIn(raw, 'profile'), 'store-selected': false },
     ...withCachePaths(raw, 'proxy-providers', cacheFolder(state, 'proxies')),
     ...withCachePaths(raw, 'rule-providers', cacheFolder(state, 'rules')),
@@ -63,14 +63,14 @@ const mergeTun = (own: YamlMap | null, tun: Tun): YamlMap => ({
   'auto-route': tun.autoRoute,
 });
 
-/** The core reads the ports of the sniffer as texts only. */
-function withTextPorts(sniffer: YamlMap | null): YamlMap {
+/** The core accepts sniffer ports only as strings. */
+function withStringPorts(sniffer: YamlMap | null): YamlMap {
   const sniff = sniffer && mapIn(sniffer, 'sniff');
   if (!sniff) return {};
-  return { sniffer: { ...sniffer, sniff: mapValues(sniff, portsAsTexts) } };
+  return { sniffer: { ...sniffer, sniff: mapValues(sniff, portsAsStrings) } };
 }
 
-function portsAsTexts(protocol: unknown): unknown {
+function portsAsStrings(protocol: unknown): unknown {
   const ports = (protocol as YamlMap | null)?.ports;
   return Array.isArray(ports) ? { ...(protocol as YamlMap), ports: ports.map(textOf) } : protocol;
 }
@@ -78,7 +78,7 @@ function portsAsTexts(protocol: unknown): unknown {
 const cacheFolder = ({ profilesPath, profileId }: MakeRealProfileState, kind: string) =>
   `${profilesPath}/providers/${profileId}/${kind}`;
 
-/** Downloaded provider lists of each profile lie in a folder of its own. */
+/** Each profile caches its downloaded provider lists in its own folder. */
 function withCachePaths(config: YamlMap, key: string, folder: string): YamlMap {
   const providers = mapIn(config, key);
   if (!providers) return {};

@@ -4,9 +4,9 @@ import type { Rule } from '../../models/rule.ts';
 import { textsIn, type YamlMap } from './parts.ts';
 
 interface OwnRules {
-  /** Take the place of the profile's rules, if there are any. */
+  /** Replace the profile's rules, unless empty. */
   rules: readonly Rule[];
-  /** Stand before them. */
+  /** Inserted before the profile's rules. */
   addedRules: readonly Rule[];
 }
 
@@ -21,9 +21,9 @@ export function mergeRules(profile: YamlMap, { rules, addedRules }: OwnRules): s
   return [...added, ...lines];
 }
 
-/** Where the profile sends whatever no other rule names. */
+/** The profile's catch-all target. */
 function targetOfLastMatch(lines: readonly string[]): string | null {
   const line = lines.findLast((each) => /^\s*MATCH\s*,.*[^\s,]/.test(each));
-  // The rule is thrown away, so it needs no identifier of its own.
+  // The rule is discarded, so it needs no real ID.
   return line === undefined ? null : fromRuleText(line, 0n).ruleTarget;
 }

@@ -53,7 +53,7 @@ const oldSettings = {
   ],
 };
 
-test('data of an older app becomes settings, rows and files; what cannot be read is left out', async () => {
+test('old data is migrated to settings, rows and files, skipping unreadable entries', async () => {
   await store({ config: writeJson(oldSettings), brask_config: '{"mixed-port":7777}' });
   await bridge.call('file.write', `${appPath.profiles}/p1.yaml`, 'proxies: []');
   const config = await migrationIfNeeded();
@@ -80,12 +80,12 @@ test('data of an older app becomes settings, rows and files; what cannot be read
   const stored = await bridge.call('preferences.read');
   expect(Object.keys(stored).toSorted()).toEqual(['config', 'version']);
   expect(stored.config).not.toContain('lamp');
-  // The next start finds today's data.
+  // The next start finds the data already migrated.
   expect(await migrationIfNeeded()).toEqual(config);
   expect(await profilesDao.all()).toEqual(profiles);
 });
 
-test('a conversion that was interrupted is repeated without doubles or losses', async () => {
+test('an interrupted migration is repeated without duplicates or losses', async () => {
   await store({ config: writeJson(oldSettings), brask_config: '{"mixed-port":7777}' });
   const disk = fillDisk((name) => name === 'preferences.write');
   await expect(migrationIfNeeded()).rejects.toThrow('The disk is full');
@@ -97,13 +97,13 @@ test('a conversion that was interrupted is repeated without doubles or losses', 
 
 const dav = DAVProps({ uri: 'https://dav.example', user: 'ann', password: 'lamp' });
 test.each([
-  ['a new phone', {}, Config()],
+  ['a fresh installation', {}, Config()],
   [
-    'no version, but settings of today',
+    'no version, but settings in the current layout',
     { config: '{"appSettingProps":{},"overrideDns":true}' },
     Config({ overrideDns: true }),
   ],
-  ['a later version', { config: '{"overrideDns":true}', version: 2 }, Config({ overrideDns: true })],
+  ['a newer version', { config: '{"overrideDns":true}', version: 2 }, Config({ overrideDns: true })],
   [
     'a password in the settings',
     { config: writeJson({ davProps: { ...(DAVProps.write(dav) as object), password: 'lamp' } }), version: 1 },
@@ -120,7 +120,7 @@ test.each([
   expect(await readdir(host.facts.home)).toEqual(['shared_preferences.json']);
 });
 
-test('settings that cannot be read stop the start, unless they are of an older app', async () => {
+test('unreadable settings abort start-up, unless they are in the old layout', async () => {
   await store({ config: '{"appSettingProps":{},"overrideDns":5}', version: 1 });
   await expect(migrationIfNeeded()).rejects.toThrow('Local data is damaged');
   await store({

@@ -1,4 +1,4 @@
-/** At start: finishes an interrupted restore, converts data of an older app, and reads the settings. */
+/** At start-up: finishes an interrupted restore, migrates old data, and reads the settings. */
 import { bridge } from '../../../bridge/client.ts';
 import { commonPrint } from '../../common/app-log.ts';
 import { appPath } from '../../common/app-path.ts';
@@ -10,7 +10,7 @@ import { isOldLayout } from './layout.ts';
 
 type Settings = Readonly<Record<string, unknown>>;
 
-/** Fails when the stored settings cannot be read. */
+/** Throws if the stored settings cannot be read. */
 export async function migrationIfNeeded(): Promise<Config> {
   const read = () => Promise.all([preferences.getVersion(), preferences.getConfigMap()]);
   let [[version, settings], restore] = await Promise.all([read(), bridge.call('file.stat', appPath.restore)]);
@@ -20,7 +20,7 @@ export async function migrationIfNeeded(): Promise<Config> {
   }
   const stored = settings ? await load(settings, version) : Config();
   const config = await withDavPassword(stored);
-  // A password in the document is one of an older app, and is moved at once.
+  // Only older versions stored the password in the document; move it to secure storage right away.
   if (version !== dataVersion || stored.davProps?.password)
     await storeConfig(config).catch((error: unknown) => commonPrint.log(error, 'warning'));
   return config;
@@ -31,14 +31,14 @@ async function load(settings: Settings, version: number): Promise<Config> {
   try {
     return Config.read(settings);
   } catch (cause) {
-    // An older app may have marked its own layout as today's.
+    // An older version may have stored the old layout under the current version number.
     if ('proxiesStyle' in settings && isOldLayout(settings, 0))
       return convert(settings, { isOverride: false });
     throw new Error('Local data is damaged. A reset is required to fix this issue.', { cause });
   }
 }
 
-/** The old document is the only place that holds its profiles, so it is replaced last. Until then all can be repeated. */
+/** The old document holds the only copy of its profiles, so it is replaced last. Until then every step can rerun. */
 async function convert(settings: Settings, { isOverride }: { isOverride: boolean }): Promise<Config> {
   const core = await preferences.getBraskConfigMap();
   const { configMap, ...data } = await runTask('oldToNow', {

@@ -1,4 +1,4 @@
-/** Converts the settings document of data version 0 into today's settings, rows and files. */
+/** Converts the settings document of data version 0 into the current settings, rows and files. */
 import { bridge } from '../../../bridge/client.ts';
 import { fail, json, list, map, ReadError, record, text } from '../../../values/record.ts';
 import { now } from '../../../values/time.ts';
@@ -15,12 +15,12 @@ type Json = Readonly<Record<string, unknown>>;
 
 export interface OldData {
   settings: Json;
-  /** The folders from which and into which the files of profiles and scripts are taken. */
+  /** Profile and script files are read from the `source` folder and written to `target`. */
   source: string;
   target: string;
 }
 
-/** The old texts are also names of files. */
+/** Old IDs are strings that double as file names, so path separators are rejected. */
 const oldId = text.reading((id) =>
   typeof id === 'string' && !/[/\\]/.test(id) ? id : fail('the name of a file', id),
 );
@@ -38,7 +38,7 @@ const OldOverwrite = record('OldOverwrite', {
 export const oldToNow = (old: OldData): Promise<MigrationData> => new Conversion(old).run();
 
 class Conversion {
-  /** One table for scripts, rules and profiles. */
+  /** Maps old IDs to new ones; shared by scripts, rules and profiles. */
   readonly #ids = new Map<unknown, bigint>();
   readonly #rules: Rule[] = [];
   readonly #links: ProfileRuleLink[] = [];
@@ -99,7 +99,7 @@ class Conversion {
   }
 }
 
-/** What is made of each entry. One that cannot be read is left out: it would stop every start of the app. */
+/** Converts each entry. Unreadable entries are skipped, or they would make every start-up fail. */
 async function each<T>(entries: unknown, convert: (entry: unknown) => T | Promise<T>): Promise<T[]> {
   const results: T[] = [];
   for (const entry of Array.isArray(entries) ? entries : [])
@@ -112,7 +112,7 @@ async function each<T>(entries: unknown, convert: (entry: unknown) => T | Promis
   return results;
 }
 
-/** Without the groups of settings that cannot be read, which then take their defaults. */
+/** Drops unreadable settings groups, so that they fall back to their defaults. */
 async function readable(settings: Json): Promise<Json> {
   const entries = await each(Object.entries(settings), (entry) => {
     const [key, value] = entry as [string, unknown];
@@ -127,7 +127,7 @@ function oldScripts({ scripts, scriptProps }: Json): unknown {
   return isEmpty ? (scriptProps as Json | null | undefined)?.scripts : scripts;
 }
 
-/** The groups of settings under their new names. */
+/** Renames the settings groups to their current keys. */
 function newSettings(settings: Json): Json {
   const { accessControl, isAccessControl, dav, appSetting, proxiesStyle } = settings;
   const vpnProps = settings.vpnProps as Json | null | undefined;

@@ -1,4 +1,4 @@
-/** The page that connections, requests and logs share: a long list, searched by text and narrowed by keywords. */
+/** The page shared by connections, requests and logs: a long list with text search and keyword filters. */
 import blockIcon from '@material-design-icons/svg/filled/block.svg?raw';
 import toTopIcon from '@material-design-icons/svg/filled/vertical_align_top.svg?raw';
 import { useMemo, useState, type ComponentProps, type ReactNode } from 'react';
@@ -15,12 +15,12 @@ import { NullStatus } from '../../widgets/status/NullStatus.tsx';
 import css from './ActivityPage.module.css';
 
 interface ActivityPageProps<T> extends ListProps<T> {
-  /** What is listed. */
+  /** Also used in the empty-state text. */
   title: string;
   picture: NonNullable<ComponentProps<typeof NullStatus>['picture']>;
   actions?: ReactNode;
   filter: (items: readonly T[], keywords: readonly string[], query: string) => readonly T[];
-  /** The items come from old to new. The newest stands on top, and is followed until the user scrolls. */
+  /** For items ordered oldest first: shows the newest on top and auto-scrolls to it until the user scrolls. */
   isFollowed?: boolean;
 }
 

@@ -1,4 +1,4 @@
-/** The connections that are open now. It closes one or all. */
+/** The open connections, with buttons to close one or all of them. */
 import blockIcon from '@material-design-icons/svg/filled/block.svg?raw';
 import sweepIcon from '@material-design-icons/svg/filled/delete_sweep.svg?raw';
 import { useAtomValue, useSetAtom } from 'jotai';

@@ -35,7 +35,7 @@ export function LogsView() {
   );
 }
 
-/** Two lines may say the same, so each object gets a number. */
+/** Assigns each object a unique number as its key, because two log lines may have the same text. */
 function numbering<T extends object>() {
   const numbers = new WeakMap<T, number>();
   let last = 0;

@@ -1,4 +1,4 @@
-/** The requests that the core reported lately. */
+/** The requests recently reported by the core. */
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { filterTrackerInfos } from '../../models/connections.ts';
 import { requestsProvider } from '../../providers/activity.ts';

@@ -1,4 +1,4 @@
-/** All that is known of a connection or request. */
+/** All details of a connection or request. */
 import { useAppLocalizations, type AppLocalizations } from '../../l10n/localizations.ts';
 import type { TrackerInfo } from '../../models/connections.ts';
 import { formatLogTime } from '../../models/log.ts';
@@ -32,7 +32,7 @@ export function TrackerInfoDetails({ title, info }: { title: string; info: Track
   );
 }
 
-/** Label and value of each row. What is unknown is left out, but for the rows that every connection has. */
+/** Returns the label and value of each row. Empty rows are omitted, except those marked `isFixed`. */
 function details(info: TrackerInfo, texts: AppLocalizations) {
   const { metadata, start, rule, rulePayload, upload, download } = info;
   const rows: [label: string, value: string | null, isFixed?: boolean][] = [

@@ -29,7 +29,7 @@ const request = (number: number, chains = ['Line', 'Group']) =>
 const requests = (from: number, count: number) =>
   Array.from({ length: count }, (_, index) => request(from + index));
 
-test('the newest request stands on top until the user reads; what is read then stays in its place', async () => {
+test('the list follows the newest request until the user scrolls, and then keeps its position', async () => {
   const { store } = await showPage(<RequestsView />);
   await expect.element(page.getByText('No Requests yet')).toBeVisible();
   store.set(Requests.add, ...requests(0, 1000));
@@ -50,7 +50,7 @@ test('the newest request stands on top until the user reads; what is read then s
   await expect.element(page.getByText('tcp://site1349.test:443')).toBeInViewport();
 });
 
-test('requests are narrowed by their chains, and show their details', async () => {
+test('requests are filtered by chain and show their details', async () => {
   const store = newStore();
   store.set(Requests.add, request(1), request(2, ['Other']));
   await showPage(<RequestsView />, { store });
@@ -76,7 +76,7 @@ test('requests are narrowed by their chains, and show their details', async () =
   ]);
 });
 
-test('log lines are saved to a file, also those that a search hides', async () => {
+test('the log export includes lines hidden by a filter', async () => {
   const store = newStore();
   const dateTime = '2025-03-04 05:06:07';
   store.set(

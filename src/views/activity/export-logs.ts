@@ -12,7 +12,7 @@ import { logsProvider } from '../../providers/activity.ts';
 const textOf = ({ logLevel, payload, dateTime }: Log) =>
   `Log(logLevel: LogLevel.${logLevel}, payload: ${payload}, dateTime: ${dateTime})`;
 
-/** Lets the user save all lines as a file, whatever the page shows of them. */
+/** Lets the user save all log lines to a file, regardless of the page's filters. */
 export async function exportLogs(store: Store): Promise<void> {
   const texts = store.get(appLocalizationsProvider);
   await safeRun(

@@ -5,7 +5,7 @@ import { throttler } from '../../common/timing.ts';
 /** In milliseconds. */
 const pause = 300;
 
-/** The value of an atom that may change many times a second; the component follows it a few times only. */
+/** Returns the value of a frequently changing atom, throttled to a few renders per second. */
 export function useThrottledValue<T>(source: Atom<T>): T {
   const store = useStore();
   const [value, setValue] = useState(() => ({ now: store.get(source) }));
@@ -14,7 +14,7 @@ export function useThrottledValue<T>(source: Atom<T>): T {
       setValue((last) => (last.now === store.get(source) ? last : { now: store.get(source) }));
     const throttle = throttler(pause);
     const stop = store.sub(source, () => throttle.call(take));
-    // It may have changed before this listener was there.
+    // The value may have changed between rendering and subscribing.
     take();
     return () => {
       stop();

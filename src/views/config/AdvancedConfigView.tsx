@@ -1,4 +1,4 @@
-/** Advanced configuration: the way to network, on demand, DNS, added rules and scripts. */
+/** Advanced configuration: links to the network, on-demand, DNS, added rules and scripts pages. */
 import dnsIcon from '@material-design-icons/svg/filled/dns.svg?raw';
 import rulesIcon from '@material-design-icons/svg/filled/library_books.svg?raw';
 import resetIcon from '@material-design-icons/svg/filled/replay.svg?raw';

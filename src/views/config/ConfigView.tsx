@@ -1,4 +1,4 @@
-/** Basic configuration: the core settings that are laid over every profile. */
+/** Basic configuration: the core settings that override every profile. */
 import lanIcon from '@material-design-icons/svg/filled/device_hub.svg?raw';
 import memoryIcon from '@material-design-icons/svg/filled/memory.svg?raw';
 import timelineIcon from '@material-design-icons/svg/filled/timeline.svg?raw';
@@ -31,7 +31,7 @@ import { MapSetting, OptionsSetting, SwitchSetting, TextSetting } from '../../wi
 import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { PortDialog } from './PortDialog.tsx';
 
-/** Some servers choose the form of a subscription by it. None: the app's own. */
+/** Some servers choose the subscription format by user agent. `null` means the app's own. */
 const userAgents = [null, 'brask-desk/v2.4.2', 'brask-pocket/0.19.23'];
 
 const patch = patchBraskConfigProvider;

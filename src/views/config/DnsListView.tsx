@@ -1,4 +1,4 @@
-/** DNS settings, and the switch that puts them in place of the profile's own. */
+/** DNS settings, and the switch that makes them override the profile's. */
 import { field } from '../../common/field.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { DnsMode } from '../../models/core-settings.ts';
@@ -82,7 +82,7 @@ function FallbackFilterOptions() {
   );
 }
 
-/** A text that must not be empty. */
+/** A text setting that must not be empty. */
 function FilledTextSetting(props: Pick<Parameters<typeof TextSetting>[0], 'field' | 'title'>) {
   const texts = useAppLocalizations();
   return <TextSetting {...props} validator={(text) => (text ? undefined : texts.emptyTip(props.title))} />;

@@ -68,7 +68,7 @@ export function VpnSystemProxyItem() {
   );
 }
 
-/** The system proxy of a desktop, not that of the VPN. */
+/** The desktop system proxy setting, as opposed to the VPN's. */
 export function SystemProxyItem() {
   const texts = useAppLocalizations();
   return (

@@ -70,9 +70,9 @@ function LocationItem() {
   const permission = useAtomValue(locationPermissionsProvider);
   const authorize = async () => {
     if (permission === 'permanentlyDenied') return app.openAppSettings();
-    const answer = await permissions.requestLocation();
+    const result = await permissions.requestLocation();
     const isLeft = route?.isOpen === false;
-    if (answer === 'granted' || (isLeft && answer === 'denied')) return;
+    if (result === 'granted' || (isLeft && result === 'denied')) return;
     const wantsSettings = await showMessage(texts.locationPermissionDeniedMessage, {
       title: texts.locationPermissionRequired,
       confirmText: texts.go,
@@ -169,7 +169,7 @@ function ExcludedNetworks() {
   );
 }
 
-/** Adds a name, or changes the given one, which then goes to the end of the list. */
+/** Returns a function that adds an SSID or edits the given one. An edited SSID moves to the end of the list. */
 function useNameDialog() {
   const texts = useAppLocalizations();
   const { ask } = useDialogs();

@@ -9,7 +9,7 @@ import { ConfigView } from './ConfigView.tsx';
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const port = (name: string) => page.getByRole('textbox', { name, exact: true });
 
-test('ports are checked against each other, also where they are hidden, and saved together', async () => {
+test('ports are checked for conflicts, even collapsed ones, and saved together', async () => {
   const store = newStore();
   store.set(patchBraskConfigProvider, PatchBraskConfig({ port: 8080, logLevel: 'debug' }));
   await showPage(<ConfigView />, { store });

@@ -1,4 +1,4 @@
-/** The five listening ports, checked against each other. */
+/** Dialog for the five listening ports, which must not conflict. */
 import expandIcon from '@material-design-icons/svg/filled/expand_more.svg?raw';
 import { useAtom } from 'jotai';
 import { useState } from 'react';
@@ -12,7 +12,7 @@ import { CommonDialog } from '../../widgets/dialog/CommonDialog.tsx';
 import { useClose } from '../../widgets/dialog/InputDialog.tsx';
 import css from './PortDialog.module.css';
 
-/** They are shown on demand, and 0 switches them off. */
+/** The ports in the collapsible section. 0 disables them. */
 const extraNames = ['port', 'socksPort', 'redirPort', 'tproxyPort'] as const;
 const names = ['mixedPort', ...extraNames] as const;
 type PortName = (typeof names)[number];
@@ -31,10 +31,10 @@ export function PortDialog() {
   const problems = forEachPort((name) => portProblem(name, ports, texts));
 
   const submit = () => {
-    const refused = names.filter((name) => problems[name]);
-    if (refused.length > 0) {
+    const invalid = names.filter((name) => problems[name]);
+    if (invalid.length > 0) {
       setTouched(new Set(names));
-      if (refused.some((name) => name !== 'mixedPort')) setExpanded(true);
+      if (invalid.some((name) => name !== 'mixedPort')) setExpanded(true);
       return;
     }
     set((now) => ({ ...now, ...forEachPort((name) => Number(ports[name])) }));
@@ -87,17 +87,17 @@ export function PortDialog() {
   );
 }
 
-const isWhole = (text: string) => /^\s*[+-]?\d+\s*$/.test(text);
+const isInteger = (text: string) => /^\s*[+-]?\d+\s*$/.test(text);
 
 function portProblem(name: PortName, ports: Texts, texts: AppLocalizations): string | undefined {
   const text = ports[name];
   if (text === '') return texts.emptyTip(texts[name]);
-  if (!isWhole(text)) return texts.numberTip(texts[name]);
+  if (!isInteger(text)) return texts.numberTip(texts[name]);
   const port = Number(text);
   if (port === 0 && name !== 'mixedPort') return undefined;
   if (port < 1024 || port > 49151) return texts.portTip(texts[name]);
   const isTaken = names.some(
-    (other) => other !== name && isWhole(ports[other]) && Number(ports[other]) === port,
+    (other) => other !== name && isInteger(ports[other]) && Number(ports[other]) === port,
   );
   return isTaken ? texts.portConflictTip : undefined;
 }

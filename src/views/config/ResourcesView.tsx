@@ -1,4 +1,4 @@
-/** The four geo databases: size, age, address, refresh. */
+/** The four geo databases: size, age, URL and update button. */
 import editIcon from '@material-design-icons/svg/filled/edit.svg?raw';
 import syncIcon from '@material-design-icons/svg/filled/sync.svg?raw';
 import { useAtomValue } from 'jotai';
@@ -36,13 +36,13 @@ export function ResourcesView() {
   );
 }
 
-const addresses = field(patchBraskConfigProvider, 'geoXUrl');
+const urls = field(patchBraskConfigProvider, 'geoXUrl');
 
 function GeoDataListItem({ item }: { item: GeoItem }) {
   const texts = useAppLocalizations();
   const { ask } = useDialogs();
   const action = useAtomValue(resourcesActionProvider);
-  const url = useAtomValue(field(addresses, item.key));
+  const url = useAtomValue(field(urls, item.key));
   const [isUpdating, setUpdating] = useState(false);
 
   const edit = async () => {
@@ -89,7 +89,7 @@ function GeoDataListItem({ item }: { item: GeoItem }) {
   );
 }
 
-/** Size and age of the file; an empty line when there is none. */
+/** Size and age of the file; an empty line if the file is missing. */
 function FileLine({ item, isUpdating }: { item: GeoItem; isUpdating: boolean }) {
   const texts = useAppLocalizations();
   const action = useAtomValue(resourcesActionProvider);

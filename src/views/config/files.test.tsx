@@ -14,7 +14,7 @@ hostForEachTest();
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-test('a script is written, named when it is saved, changed on leaving, and deleted', async () => {
+test('a script is created, named on save, saved when leaving the editor, and deleted', async () => {
   const { navigator, store } = await showPage(<ScriptsView />);
   const storedScripts = async () => {
     const action = store.get(scriptsActionProvider);
@@ -32,7 +32,7 @@ test('a script is written, named when it is saved, changed on leaving, and delet
   await expect.poll(storedScripts).toEqual([['Mine', 'first']]);
 
   await page.getByRole('button', { name: /^Mine/ }).click();
-  // Two taps before the text is read open one editor.
+  // Two taps before the script has loaded open only one editor.
   const edit = button('Edit').element() as HTMLElement;
   edit.click();
   edit.click();
@@ -49,10 +49,10 @@ test('a script is written, named when it is saved, changed on leaving, and delet
   await expect.poll(storedScripts).toEqual([]);
 });
 
-test('a geo database shows its file, takes only a web address, and says when it could not be refreshed', async () => {
+test('a geo database shows its file info, accepts only a valid URL, and reports a failed update', async () => {
   await bridge.call('file.write', 'GEOIP.dat', new Uint8Array(1536));
   const { store } = await showPage(<ResourcesView />);
-  const address = () => store.get(patchBraskConfigProvider).geoXUrl.geoip;
+  const storedUrl = () => store.get(patchBraskConfigProvider).geoXUrl.geoip;
   await expect.element(page.getByText('1.5KB · Just now')).toBeVisible();
 
   for (const [text, stored] of [
@@ -63,11 +63,11 @@ test('a geo database shows its file, takes only a web address, and says when it 
     await page.getByRole('textbox', { name: 'URL' }).fill(text);
     await button('Submit').click();
     if (text !== stored) await button('Confirm').click();
-    await expect.poll(address).toBe(stored);
+    await expect.poll(storedUrl).toBe(stored);
   }
   await button('Edit').first().click();
   await button('Reset').click();
-  await expect.poll(address).toBe(GeoXUrl().geoip);
+  await expect.poll(storedUrl).toBe(GeoXUrl().geoip);
 
   await button('Sync').first().click();
   await expect.element(page.getByRole('heading', { name: 'tip' })).toBeVisible();

@@ -58,7 +58,7 @@ test('global rules are added on top, edited in place, moved and deleted', async 
   await expect.element(button('Add')).toBeVisible();
 });
 
-test('Wi-Fi names: none twice, an edited one goes to the end, all can be selected and deleted', async () => {
+test('SSIDs are unique, an edited one moves to the end, and all can be selected and deleted', async () => {
   const store = newStore();
   store.set(excludeSSIDsProvider, ['Home', 'Office']);
   await showPage(<OnDemandView />, { store });
@@ -82,13 +82,13 @@ test('Wi-Fi names: none twice, an edited one goes to the end, all can be selecte
   await expect.element(page.getByText('SSIDs is empty')).toBeVisible();
 });
 
-test('the location permission is asked for, and shown as given', async () => {
+test('the location permission is requested and then shown as granted', async () => {
   await showPage(<OnDemandView />);
   await button('Tap to authorize').last().click();
   await expect.element(button('Authorized')).toBeVisible();
 });
 
-test('a permission that was refused for good, and the battery, lead to the settings of the phone', async () => {
+test('a permanently denied permission and the battery row open the system settings', async () => {
   const request = vi.spyOn(wifiSsidManager, 'requestPermission').mockResolvedValue('permanentlyDenied');
   const appSettings = vi.spyOn(app, 'openAppSettings').mockResolvedValue(true);
   const batterySettings = vi.spyOn(app, 'openBatteryOptimizationSettings').mockResolvedValue(true);

@@ -1,4 +1,4 @@
-/** Every setting, from its row to the disk and on to those who act on it. */
+/** Follows every setting from its row to the disk, and on to the core and the VPN service. */
 import type { ReactNode } from 'react';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -40,28 +40,28 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const row = (name: string, role = 'button') => page.getByRole(role, { name: new RegExp(`^${name}`) }).last();
 const fill = (name: string, text: string) => page.getByRole('textbox', { name, exact: true }).fill(text);
 
-/** What the user does: a tap, and then something in the dialog or on the page that it opens, if any. */
+/** A user action: a tap, and optionally further input in the dialog or page that it opens. */
 interface Change {
   tapped: ReturnType<typeof row>;
-  answer?: () => Promise<void>;
+  complete?: () => Promise<void>;
 }
 
 const flip = (name: string): Change => ({ tapped: row(name, 'switch') });
 const tap = (name: string): Change => ({ tapped: button(name) });
 const pick = (name: string, option: string): Change => ({
   tapped: row(name),
-  answer: () => page.getByRole('radio', { name: option, exact: true }).click(),
+  complete: () => page.getByRole('radio', { name: option, exact: true }).click(),
 });
 const type = (name: string, text: string, field = name): Change => ({
   tapped: row(name),
-  async answer() {
+  async complete() {
     await fill(field, text);
     await button('Submit').click();
   },
 });
 const add = (name: string, value: string, key?: string): Change => ({
   tapped: row(name),
-  async answer() {
+  async complete() {
     await button('Add').click();
     if (key) await fill('Key', key);
     await fill('Value', value);
@@ -71,21 +71,21 @@ const add = (name: string, value: string, key?: string): Change => ({
 });
 const extraPort = (field: string, port: number): Change => ({
   tapped: row('Port'),
-  async answer() {
+  async complete() {
     await button('More').click();
-    await type('Port', String(port), field).answer?.();
+    await type('Port', String(port), field).complete?.();
   },
 });
 const bind = (field: string, text: string): Change => ({
   tapped: button('Edit'),
-  async answer() {
+  async complete() {
     await fill(field, text);
     await button('Save').click();
   },
 });
 const accessOption = (option: string): Change => ({
   tapped: button('Show menu'),
-  async answer() {
+  async complete() {
     const isCard = option !== 'Turn On';
     await row(isCard ? 'Settings' : option, 'menuitem').click();
     if (isCard) await button(option).click();
@@ -95,10 +95,12 @@ const accessOption = (option: string): Change => ({
 });
 const accessPick = (app: string): Change => ({
   tapped: row(app, 'checkbox'),
-  answer: () => button('Save').click(),
+  complete: () => button('Save').click(),
 });
 
-/** Where a setting must arrive, as a path in what `handedOn` answers, and as what when not as it is stored. */
+/**
+ * Where a setting must end up: a path in the result of `outputsOf`, and the value if it differs from the stored one.
+ */
 type Arrival = [path: string, value?: unknown];
 const inConfig = (key: string, value?: unknown): Arrival[] => [[`config.${key}`, value]];
 const atOnce = (key: string, value?: unknown): Arrival[] => [
@@ -107,7 +109,7 @@ const atOnce = (key: string, value?: unknown): Arrival[] => [
 ];
 const onPhone = (key: string): Arrival[] => [[`phone.${key}`]];
 
-/** What is done, the one setting that changes, its new value, and who gets it. */
+/** The user action, the one setting it changes, the new value, and where that must end up. */
 type Row = [change: Change, path: string, value: unknown, arrivals?: Arrival[]];
 
 const app = 'appSettingProps';
@@ -169,12 +171,12 @@ const pages: Record<string, Page> = {
     [flip('IPv6'), 'vpnProps.ipv6', true, onPhone('vpnOptions.ipv6')],
     [flip('DNS hijacking'), 'vpnProps.dnsHijacking', true, onPhone('vpnOptions.dnsHijacking')],
     [pick('Stack mode', 'gvisor'), `${patch}.tun.stack`, 'gvisor', [...atOnce('tun.stack'), ...onPhone('vpnOptions.stack')]],
-    // It brings the next row, whose addresses count only in this mode.
+    // Reveals the next row, whose addresses apply only in this mode.
     [pick('Route mode', 'Use config'), 'networkProps.routeMode', 'config'],
     [add('Route address', '192.0.2.0/24'), `${patch}.tun.routeAddress`, ['192.0.2.0/24'], atOnce('tun.route-address')],
   ] },
   DNS: { view: <DnsListView />, rows: [
-    // Without it none of the others would arrive: the profile has DNS settings of its own.
+    // Required for the following rows to take effect, because the profile has its own DNS settings.
     [flip('Override Dns'), 'overrideDns', true],
     [flip('Status'), `${dns}.enable`, false, inConfig('dns.enable')],
     [type('Listen', ' '), `${dns}.listen`, ' ', inConfig('dns.listen')],
@@ -222,7 +224,7 @@ const pages: Record<string, Page> = {
   theme: { view: <ThemeView />, rows: [
     [tap('Dark'), 'themeProps.themeMode', 'dark'],
     [tap('#795548'), 'themeProps.primaryColor', 0xff795548],
-    [{ ...tap('Add'), answer: () => button('Confirm').click() }, 'themeProps.primaryColors', expect.arrayContaining([0])],
+    [{ ...tap('Add'), complete: () => button('Confirm').click() }, 'themeProps.primaryColors', expect.arrayContaining([0])],
     [pick('(Content|Vibrant)', 'Vibrant'), 'themeProps.schemeVariant', 'vibrant'],
     [flip('Pure black mode'), 'themeProps.pureBlack', true],
     [flip('Text Scaling'), 'themeProps.textScale.enable', true],
@@ -249,7 +251,7 @@ const withoutRow = new RegExp(
   ].join('|')})$`,
 );
 
-/** The settings, each under its path. */
+/** Flattens the settings into a map from path to value. */
 function flat(config: object, before = ''): Map<string, unknown> {
   return new Map(
     Object.entries(config).flatMap(([name, value]: [string, unknown]) => {
@@ -272,7 +274,7 @@ async function open(view: ReactNode, config: Partial<Config> = {}): Promise<Stor
   return store;
 }
 
-/** Saves the settings, and reads them as the app does when it starts. */
+/** Saves the settings and reloads them as the app does at startup. */
 async function restart(store: Store): Promise<Config> {
   const settings = store.get(storeActionProvider);
   settings.savePreferencesDebounce();
@@ -280,8 +282,8 @@ async function restart(store: Store): Promise<Config> {
   return withDavPassword(Config.read(await preferences.getConfigMap()));
 }
 
-/** What the core gets with a profile, what it gets while it runs, and what the phone's VPN service gets. */
-async function handedOn(settings: Config) {
+/** Returns the core's final config, its runtime update parameters, and the state shared with the VPN service. */
+async function outputsOf(settings: Config) {
   const store = await storeWithCore();
   const id = 1n;
   await bridge.call('file.write', appPath.profile(id), 'dns: { enable: true, nameserver: [own] }');
@@ -294,31 +296,31 @@ async function handedOn(settings: Config) {
   };
 }
 
-test('the table leaves out no setting', () => {
+test('the table covers every setting', () => {
   const paths = [...flat(Config({ davProps: server })).keys()].filter((path) => !withoutRow.test(path));
   const tested = Object.values(pages).flatMap(({ rows }) => rows.map(([, path]) => path));
   expect(tested.toSorted()).toEqual(paths.toSorted());
 });
 
 test.for(Object.keys(pages))(
-  '%s: each row changes its own setting, for good and with effect',
+  '%s: each row changes only its own setting, which persists and takes effect',
   async (name) => {
     const { view, before, rows } = pages[name]!;
     const store = await open(view, before);
     const settings = () => store.get(configProvider);
-    for (const [{ tapped, answer }, path, value] of rows) {
+    for (const [{ tapped, complete }, path, value] of rows) {
       const old = settings();
       await tapped.click();
-      await answer?.();
+      await complete?.();
       await expect.poll(() => changed(old, settings()), { message: path }).toEqual([[path, value]]);
-      // Access control has no dialog to dismiss: it asks when it is left.
-      if (!answer || path.startsWith(access)) continue;
+      // Access control has no dialog to dismiss; it asks for confirmation when the user leaves.
+      if (!complete || path.startsWith(access)) continue;
 
-      const answered = settings();
+      const afterChange = settings();
       await tapped.click();
       await userEvent.keyboard('{Escape}');
       await expect.element(tapped).toHaveFocus();
-      expect(changed(answered, settings()), `${path}, dismissed`).toEqual([]);
+      expect(changed(afterChange, settings()), `${path}, dismissed`).toEqual([]);
     }
 
     const restarted = await restart(store);
@@ -327,12 +329,12 @@ test.for(Object.keys(pages))(
       all.map(([path, as]) => [path, as ?? stored] as const),
     );
     if (arrivals.length === 0) return;
-    const handed = await handedOn(restarted);
-    for (const [path, value] of arrivals) expect.soft(handed, path).toHaveProperty(path, value);
+    const outputs = await outputsOf(restarted);
+    for (const [path, value] of arrivals) expect.soft(outputs, path).toHaveProperty(path, value);
   },
 );
 
-test('the order of the nameserver policy is kept up to the final configuration', async () => {
+test('the order of the nameserver policy is preserved in the final configuration', async () => {
   const nameserverPolicy = new Map(Object.entries({ wide: 'a', narrow: 'b' }));
   const patchBraskConfig = PatchBraskConfig({ dns: Dns({ nameserverPolicy }) });
   const store = await open(<DnsListView />, { overrideDns: true, patchBraskConfig });
@@ -342,18 +344,18 @@ test('the order of the nameserver policy is kept up to the final configuration',
   await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
   await button('Back').click();
   await expect.element(row('Nameserver policy')).toHaveFocus();
-  const { config } = await handedOn(await restart(store));
+  const { config } = await outputsOf(await restart(store));
   expect(JSON.stringify(config)).toContain('{"narrow":"b","wide":"a"}');
 });
 
-test('"Default" takes the chosen user agent back', async () => {
+test('"Default" clears the chosen user agent', async () => {
   const store = await open(<ConfigView />, { patchBraskConfig: PatchBraskConfig({ globalUa: 'other' }) });
   await row('UA').click();
   await page.getByRole('radio', { name: 'Default' }).click();
   await expect.poll(() => store.get(configProvider)).toEqual(Config());
 });
 
-test('the DNS settings are reset when the user agrees, and no others with them', async () => {
+test('a confirmed reset restores only the DNS settings', async () => {
   const others = { overrideDns: true, patchBraskConfig: PatchBraskConfig({ mixedPort: 2001 }) };
   const patchBraskConfig = { ...others.patchBraskConfig, dns: Dns({ listen: ':53' }) };
   const store = await open(<AdvancedConfigView />, { ...others, patchBraskConfig });

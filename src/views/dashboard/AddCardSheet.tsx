@@ -1,4 +1,4 @@
-/** The cards that are not on the dashboard, each with a button that puts it there. */
+/** The cards that are not on the dashboard, each with an add button. */
 import addIcon from '@material-design-icons/svg/filled/add.svg?raw';
 import { useAtomValue, useSetAtom } from 'jotai';
 import { useMemo } from 'react';

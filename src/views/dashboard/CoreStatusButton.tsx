@@ -1,4 +1,4 @@
-/** Shows whether the core is connected, and restarts it after a question. */
+/** Shows whether the core is connected, and restarts it after confirmation. */
 import checkIcon from '@material-design-icons/svg/filled/check.svg?raw';
 import restartIcon from '@material-design-icons/svg/filled/restart_alt.svg?raw';
 import { useAtomValue } from 'jotai';

@@ -5,7 +5,7 @@ import type { Info } from '../../widgets/card/InfoHeader.tsx';
 import css from './DashboardCard.module.css';
 
 interface DashboardCardProps {
-  /** Its height: cards of one row and of two fit beside each other. */
+  /** Height in rows. Two one-row cards line up with a two-row card. */
   rows: 1 | 2;
   info?: Info;
   onPressed?: () => void;
@@ -22,7 +22,7 @@ export function DashboardCard({ rows, children, ...card }: DashboardCardProps) {
   );
 }
 
-/** The line that says what a card of one row is there to tell. */
+/** The main value of a one-row card. */
 export function CardValue({ children }: { children: ReactNode }) {
   return <div className={css.value}>{children}</div>;
 }

@@ -1,4 +1,4 @@
-/** The dashboard: the grid of cards, and the mode in which they are moved, removed and added. */
+/** The dashboard: a grid of cards, with an edit mode for moving, removing and adding them. */
 import addIcon from '@material-design-icons/svg/outlined/add_circle.svg?raw';
 import editIcon from '@material-design-icons/svg/filled/edit.svg?raw';
 import saveIcon from '@material-design-icons/svg/filled/save.svg?raw';
@@ -28,7 +28,7 @@ const SuperGrid = lazy(async () => ({
 
 export function DashboardView() {
   const texts = useAppLocalizations();
-  // While the app opens, the start button comes first and the cards right after it.
+  // At startup, render the start button first and defer the cards.
   const areCardsShown = useDeferredValue(true, useAtomValue(initProvider));
   return (
     <CommonScaffold title={texts.dashboard} actions={<Actions />} floatingActionButton={<StartButton />}>

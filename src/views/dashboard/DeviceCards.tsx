@@ -1,4 +1,4 @@
-/** Cards: memory in use, local address, public address with its country. */
+/** Cards: memory usage, local IP address, and public IP address with its country. */
 import devicesIcon from '@material-design-icons/svg/filled/devices.svg?raw';
 import infoIcon from '@material-design-icons/svg/outlined/info.svg?raw';
 import memoryIcon from '@material-design-icons/svg/filled/memory.svg?raw';
@@ -72,7 +72,7 @@ export function NetworkDetectionCard() {
   );
 }
 
-/** Turns while there is no text yet. */
+/** Shows a spinner while `text` is null. */
 function Address({ text, isError }: { text: string | null; isError?: boolean }) {
   return (
     <div className={css.address}>

@@ -1,4 +1,4 @@
-/** The settings behind a card with a switch. */
+/** The settings sheet opened by a card with a switch. */
 import type { ReactNode } from 'react';
 import { ListView, Section } from '../../widgets/list/Section.tsx';
 import { AdaptiveSheetScaffold } from '../../widgets/page/AdaptiveSheetScaffold.tsx';

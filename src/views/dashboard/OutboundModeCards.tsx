@@ -1,4 +1,4 @@
-/** Cards: outbound mode as a list of three or as a sliding switch. */
+/** Cards: outbound mode as radio buttons or as a segmented control. */
 import splitIcon from '@material-design-icons/svg/filled/call_split.svg?raw';
 import { useAtomValue } from 'jotai';
 import { useId } from 'react';

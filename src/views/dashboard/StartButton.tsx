@@ -1,4 +1,4 @@
-/** The floating button that starts and stops the proxy and shows how long it has run. */
+/** The floating button that starts and stops the proxy and shows its uptime. */
 import { useAtomValue } from 'jotai';
 import { useState } from 'react';
 import { setupActionProvider } from '../../actions/setup-action.ts';
@@ -21,7 +21,7 @@ function Toggle() {
   const isStarted = useAtomValue(isStartProvider);
   const setup = useAtomValue(setupActionProvider);
   const texts = useAppLocalizations();
-  // What the last tap asked for, until that is handed on; then the button shows how things are.
+  // The state requested by the last tap, shown until the debounced call runs. Null means: show the actual state.
   const [requested, setRequested] = useState<boolean | null>(null);
   const [afterTaps] = useState(() => debouncer(300));
   const isOn = requested ?? isStarted;

@@ -15,7 +15,7 @@ import { Icon } from '../../widgets/Icon.tsx';
 import { DashboardCard } from './DashboardCard.tsx';
 import css from './TrafficCards.module.css';
 
-/** The scale starts at zero, and a line is there before the first sample. */
+/** Two zero points anchor the scale at zero and give the chart a line before the first sample. */
 const start = [
   { x: 0, y: 0 },
   { x: 1, y: 0 },
@@ -51,7 +51,7 @@ const colors = {
 export function TrafficUsage() {
   const { up, down } = useAtomValue(totalTrafficProvider);
   const texts = useAppLocalizations();
-  // One byte more, so that both shares are there from the beginning.
+  // Add one byte so that both slices are visible from the start.
   const shares = useMemo(
     () => [
       { value: up + 1, color: colors.up },

@@ -1,4 +1,4 @@
-/** All cards of the dashboard, in the order in which they are offered. */
+/** All dashboard cards, in the order in which they are offered. */
 import type { ComponentType } from 'react';
 import { host } from '../../../bridge/client.ts';
 import type { AppLocalizations } from '../../l10n/localizations.ts';
@@ -10,9 +10,9 @@ import { NetworkSpeed, TrafficUsage } from './TrafficCards.tsx';
 
 interface DashboardCardInfo {
   Card: ComponentType;
-  /** A phone's screen has eight. */
+  /** The grid has eight columns on a phone screen. */
   columns: 4 | 8;
-  /** Without it, every platform has the card. */
+  /** If omitted, the card is available on every platform. */
   system?: 'phone' | 'desktop';
   nameOf: (texts: AppLocalizations) => string;
 }
@@ -35,7 +35,7 @@ export const dashboardCards: Readonly<Record<DashboardWidget, DashboardCardInfo>
   memoryInfo: { Card: MemoryInfo, columns: 4, nameOf: (texts) => texts.memoryInfo },
 };
 
-/** Those of the given cards that this platform has. */
+/** Filters `cards` down to those available on this platform. */
 export function offeredCards(cards: readonly DashboardWidget[]): DashboardWidget[] {
   const system = host.facts.platform === 'android' ? 'phone' : 'desktop';
   return cards.filter((card) => (dashboardCards[card].system ?? system) === system);

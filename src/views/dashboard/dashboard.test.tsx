@@ -30,14 +30,14 @@ afterAll(() => host.stop());
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const savedCards = (store: ReturnType<typeof newStore>) => store.get(appSettingProvider).dashboardWidgets;
 
-test('cards are removed and added while the dashboard is edited, and the last one comes back', async () => {
+test('cards are removed and added in edit mode, and the last one is restored if all are removed', async () => {
   const { store, navigator } = await showPage(<DashboardView />);
   const initial = savedCards(store);
   await button('Edit').click();
   expect(savedCards(store)).toBe(initial);
   for (const card of ['Network speed', 'Traffic usage', 'Network detection', 'Intranet IP'])
     await button(`Remove ${card}`).click();
-  // The cards of other systems, which were stored too, are gone with the first change.
+  // The first change also drops the stored cards of other platforms.
   expect(savedCards(store)).toEqual(['outboundMode']);
 
   await button('Add').click();
@@ -56,7 +56,7 @@ test('cards are removed and added while the dashboard is edited, and the last on
   expect(savedCards(store)).toEqual(['outboundMode']);
 });
 
-test('the cards show what they are told', async () => {
+test('the cards show the values in the store', async () => {
   const store = newStore();
   store.set(
     appSettingProvider,
@@ -76,7 +76,7 @@ test('the cards show what they are told', async () => {
   await expect.element(page.getByText('🇩🇪')).toBeVisible();
 });
 
-test('a card with a switch changes its setting, and beside the switch it opens related ones', async () => {
+test("a card's switch changes its setting, and the rest of the card opens related settings", async () => {
   const store = newStore();
   store.set(appSettingProvider, AppSettingProps({ dashboardWidgets: ['vpnButton'] }));
   const before = store.get(vpnSettingProvider);
@@ -87,7 +87,7 @@ test('a card with a switch changes its setting, and beside the switch it opens r
   await expect.element(page.getByRole('dialog', { name: 'VPN' })).toHaveTextContent('System proxy');
 });
 
-test('both cards of the outbound mode change it, and each follows the other', async () => {
+test('both outbound mode cards change the mode and stay in sync', async () => {
   const store = newStore();
   store.set(appSettingProvider, AppSettingProps({ dashboardWidgets: ['outboundMode', 'outboundModeV2'] }));
   await showPage(<DashboardView />, { store });
@@ -99,7 +99,7 @@ test('both cards of the outbound mode change it, and each follows the other', as
   expect(store.get(patchBraskConfigProvider).mode).toBe('direct');
 });
 
-test('the core is restarted only after a yes, and not while it connects', async () => {
+test('the core restarts only after confirmation, and not while it is connecting', async () => {
   const store = newStore();
   const restart = vi.spyOn(store.get(coreActionProvider), 'initCore').mockResolvedValue();
   store.set(coreStatusProvider, 'connecting');
@@ -118,8 +118,8 @@ test('the core is restarted only after a yes, and not while it connects', async 
   await expect.poll(() => restart).toHaveBeenCalledOnce();
 });
 
-test('the start button hands on the last tap, and then shows how things are', async () => {
-  // While it runs, the time belongs to the name.
+test('the start button applies only the last tap, and then shows the actual state', async () => {
+  // While running, the button's name includes the uptime.
   const named = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
   const store = newStore();
   await showPage(<StartButton />, { store });
@@ -140,7 +140,7 @@ test('the start button hands on the last tap, and then shows how things are', as
   store.set(runTimeProvider, 3_661_000);
   await expect.element(page.getByText('01:01:01')).toBeVisible();
 
-  // The start has failed.
+  // Simulate a failed start.
   store.set(runTimeProvider, null);
   await expect.element(named('Start')).toBeVisible();
   // A start that changes nothing leaves the button as it was.

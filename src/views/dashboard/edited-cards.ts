@@ -1,4 +1,4 @@
-/** The cards while they are edited. Each change is saved at once. */
+/** State of the dashboard's edit mode. Every change is saved immediately. */
 import { atom } from 'jotai';
 import { derived, holder } from '../../common/atoms.ts';
 import { field } from '../../common/field.ts';
@@ -20,7 +20,7 @@ export const missingCardsProvider = derived((get) => {
 
 const change = atom(null, (_get, set, cards: readonly DashboardWidget[]) => {
   set(editedCardsProvider, cards);
-  // An empty dashboard is not kept: the last cards come back when editing ends.
+  // Never save an empty dashboard: the last saved cards come back when editing ends.
   if (cards.length > 0) set(savedCardsProvider, cards);
 });
 

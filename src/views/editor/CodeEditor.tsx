@@ -1,4 +1,4 @@
-/** The code editor itself: colours per language, line numbers, folding, undo, search. */
+/** The code editor: syntax highlighting, line numbers, folding, undo and search. */
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
 import { javascript } from '@codemirror/lang-javascript';
 import { json } from '@codemirror/lang-json';
@@ -26,11 +26,11 @@ const grammars = { yaml, javaScript: javascript, json };
 export type Language = keyof typeof grammars;
 
 interface CodeEditorProps {
-  /** Another content takes the place of the text, which cannot be undone. */
+  /** Changing it replaces the text and clears the undo history. */
   content: string;
   languages: readonly Language[];
   isReadOnly: boolean;
-  /** What screen readers call it. */
+  /** Accessible name. */
   label: string;
   editor: Editor | undefined;
   onChanged: (editor: Editor) => void;
@@ -80,18 +80,21 @@ interface ViewOptions extends Pick<CodeEditorProps, 'content' | 'onChanged'> {
   extensions: Extension;
 }
 
-/** The view ends while its page is hidden behind another one. The next goes on with its text, history and place. */
+/**
+ * Creates the editor view. It is destroyed while its page is hidden, and recreated with the same text, history and
+ * scroll position.
+ */
 function useView({ place, content, extensions, onChanged }: ViewOptions) {
-  const tell = useEffectEvent(onChanged);
+  const notify = useEffectEvent(onChanged);
   const last = useRef<{ content: string; config: EditorViewConfig }>(null);
   useLayoutEffect(() => {
     const changed = EditorView.updateListener.of(({ view, state, transactions }) => {
-      if (transactions.length > 0) tell({ view, state });
+      if (transactions.length > 0) notify({ view, state });
     });
     const fresh = { doc: content, extensions: [extensions, changed] };
     const config = last.current?.content === content ? last.current.config : fresh;
     const view = new EditorView({ ...config, parent: place.current! });
-    tell({ view, state: view.state });
+    notify({ view, state: view.state });
     return () => {
       last.current = { content, config: { state: view.state, scrollTo: view.scrollSnapshot() } };
       view.destroy();

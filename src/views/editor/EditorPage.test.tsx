@@ -13,7 +13,7 @@ const choose = async (...names: string[]) => {
   for (const name of names) await page.getByRole('menuitem', { name }).click();
 };
 
-test('it can be saved while it differs, and it closes only when the opener agrees', async () => {
+test('Save is enabled only after a change, and the page closes only if onPop allows it', async () => {
   const onSave = vi.fn();
   const onPop = vi.fn(async () => false);
   const { navigator } = await showPage(
@@ -44,7 +44,7 @@ test('it can be saved while it differs, and it closes only when the opener agree
   await expect.element(button('Save')).not.toBeInTheDocument();
 });
 
-test('a text to read arrives later, cannot be undone and not be changed', async () => {
+test('content that loads later into a read-only editor cannot be undone or edited', async () => {
   function Later() {
     const [content, setContent] = useState<string | null>(null);
     return (
@@ -76,7 +76,7 @@ test('a text to read arrives later, cannot be undone and not be changed', async 
   expect(button('Save').query()).toBeNull();
 });
 
-test('text and history outlast a visit to another page', async () => {
+test('text and history survive a visit to another page', async () => {
   function BesideRail() {
     const [isShown, setShown] = useState(true);
     return (
@@ -99,7 +99,7 @@ test('text and history outlast a visit to another page', async () => {
   await expect.poll(text).toBe('a');
 });
 
-test('a text from a file takes the place of the old one until that is undone', async () => {
+test('importing a file replaces the text and can be undone', async () => {
   const host = await connectComponentHost();
   onTestFinished(() => host.stop());
   await showPage(
@@ -116,7 +116,7 @@ test('a text from a file takes the place of the old one until that is undone', a
   await expect.poll(text).toBe('old');
 });
 
-test('the search counts its matches, goes round and keeps to its options', async () => {
+test('search counts its matches, wraps around and respects its options', async () => {
   await showPage(<EditorPage title="" content={'ab Ab\nab a.b'} languages={['json']} onSave={() => {}} />);
   await expect.poll(text).toContain('ab Ab');
   await choose('Search');

@@ -1,4 +1,4 @@
-/** The full-screen editor of one text: title, save, menu, import, and the question before leaving. */
+/** Full-screen text editor: title, save button, menu, import, and confirmation before leaving. */
 import downIcon from '@material-design-icons/svg/filled/arrow_downward.svg?raw';
 import redoIcon from '@material-design-icons/svg/filled/redo.svg?raw';
 import saveIcon from '@material-design-icons/svg/filled/save.svg?raw';
@@ -31,11 +31,11 @@ interface EditorPageProps {
   content: string | null;
   languages: readonly Language[];
   editableTitle?: boolean;
-  /** Offers to take the text from an address or a file. */
+  /** Offers importing the text from a URL or a file. */
   allowImport?: boolean;
-  /** The page stays open. Without it the text can only be read. */
+  /** Does not close the page. The editor is read-only if omitted. */
   onSave?: (title: string, text: string) => void;
-  /** Whether the page may close. */
+  /** Called on back. Returns whether the page may close. */
   onPop?: (title: string, text: string) => boolean | Promise<boolean>;
 }
 

@@ -1,4 +1,4 @@
-/** The strip that searches the text. */
+/** The editor's search panel. */
 import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
 import downIcon from '@material-design-icons/svg/filled/arrow_downward.svg?raw';
 import upIcon from '@material-design-icons/svg/filled/arrow_upward.svg?raw';
@@ -19,7 +19,7 @@ import { IconButton } from '../../widgets/control/Button.tsx';
 import type { Editor } from './editor.ts';
 import css from './FindPanel.module.css';
 
-/** A selection within one line becomes the text to look for. */
+/** Opens the panel. A single-line selection becomes the query. */
 export function openFindPanel(view: EditorView): boolean {
   const { state } = view;
   const { from, to } = state.selection.main;
@@ -49,7 +49,7 @@ export function FindPanel({ editor: { view, state } }: { editor: Editor }) {
     if (!match) return;
     view.dispatch({ selection: { anchor: match.from, head: match.to }, scrollIntoView: true });
   };
-  /** The nearest match from where the user is comes into view at once. */
+  /** Updates the query and selects the nearest match from the cursor on. */
   const look = (change: Parameters<typeof changed>[1]) => {
     const next = changed(query, change);
     view.dispatch({ effects: setSearchQuery.of(next) });
@@ -128,7 +128,7 @@ export function FindPanel({ editor: { view, state } }: { editor: Editor }) {
   );
 }
 
-/** All matches at once: the editor's own search finds only the next one quickly. */
+/** Finds all matches in one pass; the editor's own search is only fast at finding the next one. */
 function matchesOf(doc: Text, { search, caseSensitive, regexp, valid }: SearchQuery): Match[] {
   if (!valid) return [];
   const source = regexp ? search : search.replaceAll(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
@@ -139,7 +139,7 @@ function matchesOf(doc: Text, { search, caseSensitive, regexp, valid }: SearchQu
   })).filter(({ from, to }) => to > from);
 }
 
-/** The first match from the selection on; after the last one it is the first of all. */
+/** Returns the index of the first match at or after the selection, wrapping around to 0. */
 function placeOf({ from }: SelectionRange, matches: readonly Match[]): number {
   return Math.max(
     0,

@@ -1,4 +1,4 @@
-/** Copy, paste, cut and select all beside selected text. It opens with a long press or the right mouse button. */
+/** Copy, paste, cut and select-all menu next to the selection. Opens on a long press or a right click. */
 import { selectAll } from '@codemirror/commands';
 import type { EditorState } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
@@ -29,7 +29,7 @@ export function SelectionMenu({ editor: { view, state } }: { editor: Editor }) {
     selected && !isAll && { text: texts.selectAll, run: () => void selectAll(view) },
   ].filter((item) => typeof item === 'object');
 
-  // Without a selection it is there for what it was opened for, and not for what is typed then.
+  // Without a selection, the menu closes as soon as the editor state changes, for example by typing.
   const isShown = openedAt && (selected || openedAt === state) && items.length > 0;
   useLayoutEffect(() => {
     if (isShown) place(menu.current!, view);
@@ -78,7 +78,7 @@ function useOpener(
   }, [view, menu, setOpenedAt]);
 }
 
-/** A press beside the selection selects the word there. */
+/** Selects the word under the pointer, unless the press is inside the current selection. */
 function selectAt(view: EditorView, event: MouseEvent) {
   const { main } = view.state.selection;
   const at = view.posAtCoords({ x: event.clientX, y: event.clientY }, false);
@@ -89,7 +89,7 @@ function selectAt(view: EditorView, event: MouseEvent) {
 
 const gap = 8;
 
-/** Above the selection, or below it when there is no room. */
+/** Positions the menu above the selection, or below it if there is no room. */
 function place(menu: HTMLElement, view: EditorView) {
   const area = menu.offsetParent!.getBoundingClientRect();
   const { from, to } = view.state.selection.main;

@@ -1,7 +1,7 @@
 import { HighlightStyle } from '@codemirror/language';
 import { tags } from '@lezer/highlight';
 
-/** Which colour each part of a text has; the colours themselves stand in the style sheet of the editor. */
+/** Maps syntax tags to colours. The colours are defined in CodeEditor.module.css. */
 export const codeColors = HighlightStyle.define([
   { tag: tags.comment, color: 'var(--code-comment)', fontStyle: 'italic' },
   { tag: [tags.keyword, tags.definitionKeyword, tags.modifier], color: 'var(--code-keyword)' },

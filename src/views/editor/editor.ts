@@ -1,13 +1,13 @@
 import type { EditorState } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
 
-/** The editor as it stands: made anew after each change. */
+/** A snapshot of the editor. A new object is created after every change. */
 export interface Editor {
   view: EditorView;
   state: EditorState;
 }
 
-/** Puts another text in place of the whole, as one step that can be undone. */
+/** Replaces the whole text in a single undo step. */
 export function replaceText({ view }: Editor, text: string) {
   view.dispatch({
     changes: { from: 0, to: view.state.doc.length, insert: text },

@@ -1,4 +1,4 @@
-/** The user's colours and text size around all screens, the phone's bars to match, and the mark of a pre-release. */
+/** Applies the user's colours and text size to all screens and the system bars, and shows the pre-release ribbon. */
 import { useAtomValue } from 'jotai';
 import { useMemo, type ReactNode } from 'react';
 import type { Store } from '../../common/atoms.ts';
@@ -11,10 +11,10 @@ import { prepareScheme, useScheme } from '../../theme/scheme.ts';
 import { Theme } from '../../theme/Theme.tsx';
 import css from './AppTheme.module.css';
 
-/** Stands for the phone's own accent colour, which a page is not told. */
+/** Substitute for the system accent colour, which a web page cannot read. */
 const accentColor = defaultSeed;
 
-/** Loads what the user's colours need, so that the first frame has them. */
+/** Prepares the user's colour scheme so that the first frame can use it. */
 export function prepareAppTheme(store: Store): Promise<void> {
   const { primaryColor, schemeVariant } = store.get(themeSettingProvider);
   return prepareScheme(primaryColor ?? accentColor, schemeVariant);
@@ -30,7 +30,7 @@ export function AppTheme({ children }: { children: ReactNode }) {
   const overrides = useMemo(() => (isBlack ? blackSurfaces(scheme) : {}), [isBlack, scheme]);
   return (
     <Theme seed={seed} variant={schemeVariant} dark={isDark} textScale={textScale} overrides={overrides}>
-      {/* The phone paints its bars in this colour, and picks icons that stand out from it. */}
+      {/* The device uses this colour for its system bars and picks contrasting icons. */}
       <meta name="theme-color" content={overrides.surface ?? scheme.surface} />
       {children}
       {isPre ? <span className={css.pre}>PRE</span> : null}

@@ -1,4 +1,4 @@
-/** The pages themselves. One that was shown stays as it is while another is on screen, if its item says so. */
+/** Renders the current home page. Visited pages with `keep` set stay mounted but hidden, so they keep their state. */
 import { useAtomValue } from 'jotai';
 import {
   Activity,
@@ -48,7 +48,7 @@ export function HomePages({ items, currentIndex }: HomePagesProps) {
   );
 }
 
-/** Beside the rail, what a page opens stays in its own area. It also stays open when the window turns narrow. */
+/** In the rail layout, routes opened by a page stay within its area. They stay open if the window becomes narrow. */
 function PageArea({ children }: { children: ReactNode }) {
   const isMobile = useAtomValue(isMobileViewProvider);
   const [hasRoutes, setHasRoutes] = useState(false);
@@ -64,20 +64,20 @@ function PageArea({ children }: { children: ReactNode }) {
 function RouteWatcher({ onChange }: { onChange: (hasRoutes: boolean) => void }) {
   const { routes } = useNavigator();
   useEffect(() => {
-    const tell = () => onChange(routes.get().length > 0);
-    tell();
-    return routes.listen(tell);
+    const notify = () => onChange(routes.get().length > 0);
+    notify();
+    return routes.listen(notify);
   }, [routes, onChange]);
   return null;
 }
 
-/** A new page comes in from the side on which its place in the bar lies. */
+/** Slides a new page in from the direction of its position in the bar. */
 function useSlide(area: RefObject<HTMLDivElement | null>, label: PageLabel, index: number) {
   const { isAnimateToPage } = useAtomValue(appSettingProvider);
   const isMobile = useAtomValue(isMobileViewProvider);
   const last = useRef({ label, index });
   useLayoutEffect(() => {
-    // A page only moves in the bar when another one is added or taken away.
+    // The same page gets a new index when another one is added or removed; do not animate that.
     const side = label === last.current.label ? 0 : Math.sign(index - last.current.index);
     last.current = { label, index };
     if (side === 0 || !isAnimateToPage || !isMobile || !area.current) return;

@@ -1,4 +1,4 @@
-/** Shown instead of the app when start-up has failed. It needs nothing that start-up would have made. */
+/** Shown instead of the app when startup fails. It must not depend on anything that startup creates. */
 import copyIcon from '@material-design-icons/svg/filled/content_copy.svg?raw';
 import warningIcon from '@material-design-icons/svg/filled/warning.svg?raw';
 import { useState } from 'react';

@@ -1,4 +1,4 @@
-/** The pages of the home screen, each with its icon. They are loaded when they are first shown. */
+/** The pages of the home screen and their icons. All but the dashboard are loaded on demand. */
 import dashboardIcon from '@material-design-icons/svg/filled/space_dashboard.svg?raw';
 import profilesIcon from '@material-design-icons/svg/filled/folder.svg?raw';
 import proxiesIcon from '@material-design-icons/svg/filled/article.svg?raw';

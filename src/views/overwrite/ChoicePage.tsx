@@ -27,11 +27,11 @@ export interface ChoiceSection {
 interface ChoicePageProps {
   title: string;
   sections: readonly ChoiceSection[];
-  /** In place of a page without sections. */
+  /** Shown if there are no sections. */
   emptyText?: string;
-  /** Names of choices on their way out. */
+  /** Names of the choices that are being removed from the list. */
   marked?: ReadonlySet<string>;
-  /** The row of a choice. */
+  /** Renders the row of a choice. */
   children: (choice: Choice) => ReactNode;
 }
 
@@ -85,7 +85,7 @@ function SearchField({ text, onChanged }: { text: string; onChanged: (text: stri
   );
 }
 
-/** Closes the page with the name of the choice. */
+/** A row that closes the page with the name of its choice. */
 export function PickRow({ choice: { name, detail }, value }: { choice: Choice; value: string | null }) {
   const route = useRoute();
   const isSelected = name === value;

@@ -1,4 +1,4 @@
-/** How many proxy groups and rules of its own a profile has, the way to their editors, and quick fill. */
+/** The counts of a profile's custom proxy groups and rules, links to their editors, and quick fill. */
 import { useAtomValue } from 'jotai';
 import type { ReactNode } from 'react';
 import { overwriteActionProvider } from '../../actions/profiles/overwrite-action.ts';
@@ -20,7 +20,7 @@ export function CustomContent() {
   const show = useShow();
   const groupsCount = useAtomValue(proxyGroupsCountProvider(profileId)) ?? -1;
   const rulesCount = useAtomValue(customRulesCountProvider(profileId)) ?? -1;
-  // The editors opened from here find them loaded.
+  // Preload the data for the editors opened from here.
   useAtomValue(proxyGroupsProvider(profileId));
   useAtomValue(profileCustomRulesProvider(profileId));
   const open = (content: ReactNode) => void show({ surface: 'page', content });
@@ -46,7 +46,7 @@ export function CustomContent() {
 
 const Count = ({ value }: { value: number }) => <span className={css.count}>{value}</span>;
 
-/** Offered while something is missing that the profile's configuration has. */
+/** Shown while the custom groups or rules are empty and the profile's configuration has some. */
 function QuickFill({ hasGroups, hasRules }: { hasGroups: boolean; hasRules: boolean }) {
   const texts = useAppLocalizations();
   const profileId = useProfileId();

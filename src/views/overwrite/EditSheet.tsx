@@ -27,9 +27,9 @@ interface EditOptions<T> {
   item: T;
   /** The first page: an `EditScaffold`. */
   editor: ReactNode;
-  /** Of the first page of a bottom sheet: a percentage of the screen. */
+  /** Height of a bottom sheet's first page, as a percentage of the screen. */
   height: number;
-  /** Answers whether the item was stored. */
+  /** Resolves with whether the item was stored. */
   store: (item: T) => Promise<boolean>;
 }
 
@@ -56,18 +56,18 @@ function useOpenSheet(): OpenSheet {
   return sheet;
 }
 
-/** The item under edit, for every page of its sheet. */
+/** Returns the item being edited, on any page of its sheet. */
 export const useEditSheet = <T,>() => useOpenSheet() as unknown as EditedItem<T>;
 
-/** Opens a page inside the sheet. `height` is a percentage, as that of the first page. */
+/** Returns a function that opens a page inside the sheet. `height` is a percentage of the screen. */
 export function useShowPage() {
   const show = useShow();
   const { setHeights } = useOpenSheet();
   return async <T,>(content: ReactNode, height: number): Promise<T | undefined> => {
     setHeights((heights) => [...heights, height]);
-    const answer = await show<T>({ surface: 'page', content });
+    const result = await show<T>({ surface: 'page', content });
     setHeights((heights) => heights.slice(0, -1));
-    return answer;
+    return result;
   };
 }
 
@@ -102,7 +102,7 @@ function FirstPage({ frame, children }: { frame: RefObject<HTMLElement | null>; 
   const leaveAll = async () => {
     if ((await showMessage(texts.confirmExitWindow)) && (await mayLeave())) close();
   };
-  /** One step back would only close the page on top. */
+  /** By default, a tap outside would only close the top page instead of the whole sheet. */
   useTapOutside(frame, () => {
     if (pages.top === pages.home) return false;
     void leaveAll();
@@ -111,7 +111,7 @@ function FirstPage({ frame, children }: { frame: RefObject<HTMLElement | null>; 
   return children;
 }
 
-/** `onTapped` answers whether it has dealt with the tap. */
+/** `onTapped` returns whether it handled the tap. */
 function useTapOutside(content: RefObject<HTMLElement | null>, onTapped: () => boolean) {
   const tapped = useEffectEvent(onTapped);
   useEffect(() => {
@@ -127,13 +127,13 @@ function useTapOutside(content: RefObject<HTMLElement | null>, onTapped: () => b
 
 interface EditScaffoldProps {
   title: string;
-  /** Given only for an item that is stored. */
+  /** Only passed for an item that is already stored. */
   onDelete?: (() => void) | undefined;
   /** Titled sections of rows. */
   children: ReactNode;
 }
 
-/** Frame of the first page, with the button that saves. */
+/** Frame of the first page, with the save button. */
 export function EditScaffold({ title, onDelete, children }: EditScaffoldProps) {
   const texts = useAppLocalizations();
   const submit = useSubmit();
@@ -158,7 +158,7 @@ export function EditScaffold({ title, onDelete, children }: EditScaffoldProps) {
   );
 }
 
-/** Saves the item and closes the sheet. */
+/** Returns a function that saves the item and closes the sheet. */
 export function useSubmit(): () => void {
   const { save } = useOpenSheet();
   const { close } = useSheet();

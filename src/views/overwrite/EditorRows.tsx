@@ -1,4 +1,4 @@
-/** Rows of an editor: a label with a text, a number, a switch, or a value that another page changes. */
+/** Editor rows: a label with a text input, a number input, a switch, or a value that is picked on another page. */
 import forwardIcon from '@material-design-icons/svg/filled/arrow_forward_ios.svg?raw';
 import { useState, type HTMLAttributes, type KeyboardEvent, type ReactNode } from 'react';
 import { InfoMessageButton } from '../../widgets/card/InfoHeader.tsx';
@@ -20,7 +20,7 @@ interface TextRowProps {
 export function TextRow({ label, value, hint, inputMode, onChanged, onSubmitted }: TextRowProps) {
   const submit = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || !onSubmitted) return;
-    event.preventDefault(); // or the same press would reach the message that a refusal opens
+    event.preventDefault(); // or the same key press would reach the validation error dialog
     onSubmitted();
   };
   return (
@@ -48,7 +48,7 @@ interface NumberRowProps extends Pick<TextRowProps, 'label' | 'hint'> {
   onChanged: (value: number | null) => void;
 }
 
-/** Takes digits only. Without any there is no number. */
+/** Accepts digits only. An empty field reports null. */
 export function NumberRow({ value, onChanged, ...row }: NumberRowProps) {
   const [text, setText] = useState(value === null ? '' : String(value));
   const change = (typed: string) => {
@@ -82,9 +82,9 @@ export function SwitchRow({ label, value, onChanged }: SwitchRowProps) {
 
 interface ChoiceRowProps {
   label: string;
-  /** A text is cut off when it is too long. */
+  /** A string is truncated if it is too long. */
   value: ReactNode;
-  /** What is wrong with the value. */
+  /** Validation error. */
   problem?: string | undefined;
   onPressed: () => void;
 }

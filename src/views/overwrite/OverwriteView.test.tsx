@@ -22,7 +22,7 @@ afterEach(() => phone.host.stop());
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const show = () => showPage(<OverwriteView profileId={phone.profileId} />, phone);
 
-test('rules are added to the profile on top, and global ones are switched off for it alone', async () => {
+test('added rules go on top, and global rules are disabled for this profile only', async () => {
   const { store, profileId } = phone;
   const disabledIds = async () => profileDisabledRuleIdsProvider(profileId).query();
   const ads = fromRuleText('DOMAIN,ads.example,REJECT');
@@ -45,7 +45,7 @@ test('rules are added to the profile on top, and global ones are switched off fo
   await expect.poll(disabledIds).toEqual([]);
 });
 
-test('an added rule is changed where it stands, and keeps a target that the dialog does not offer', async () => {
+test('an added rule is edited in place, and keeps a target that the dialog does not offer', async () => {
   const { store, profileId } = phone;
   for (const line of ['DOMAIN,CN,Proxy', 'DOMAIN,a.example,match'])
     await store.set(ProfileAddedRules.putRule, profileId, fromRuleText(line));
@@ -62,7 +62,7 @@ test('an added rule is changed where it stands, and keeps a target that the dial
     .toEqual(['DOMAIN,a.example,match', 'GEOIP,CN,Proxy,no-resolve']);
 });
 
-test('a script is chosen, given up by a second tap, and remembered by other kinds of override', async () => {
+test('a script is selected, deselected by a second tap, and kept when the override type changes', async () => {
   const { store, profileId } = phone;
   const profile = () => store.get(profileProvider(profileId))!;
   await store.get(scriptsActionProvider).save(null, 'Mine', 'x');
@@ -83,7 +83,7 @@ test('a script is chosen, given up by a second tap, and remembered by other kind
   await expect.element(script).not.toBeChecked();
 });
 
-test('quick fill asks, and takes both lists from the configuration', async () => {
+test('quick fill copies groups and rules from the configuration after confirmation', async () => {
   await show();
   await button('Custom').click();
   await button('Quick fill').click();

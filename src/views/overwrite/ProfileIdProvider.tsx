@@ -1,4 +1,4 @@
-/** Hands the profile under override to every page below. */
+/** Provides the id of the profile being overridden to the components below. */
 import { useAtomValue } from 'jotai';
 import { createContext, useContext, type ReactNode } from 'react';
 import { BraskConfig } from '../../models/profile-config.ts';
@@ -6,7 +6,7 @@ import { braskConfigProvider } from '../../providers/overwrite.ts';
 
 const ProfileId = createContext<bigint | undefined>(undefined);
 
-/** What opens over the page around it needs one of its own. */
+/** Routes are rendered outside their opener's tree, so each needs its own provider. */
 export function ProfileIdProvider({ profileId, children }: { profileId: bigint; children: ReactNode }) {
   return <ProfileId value={profileId}>{children}</ProfileId>;
 }
@@ -19,6 +19,6 @@ export function useProfileId(): bigint {
 
 const unknown = BraskConfig();
 
-/** The profile's own configuration. Nothing is in it until the core has read it. */
+/** Returns the profile's own configuration, which is empty until the core has read it. */
 export const useProfileConfig = (): BraskConfig =>
   useAtomValue(braskConfigProvider(useProfileId())).value ?? unknown;

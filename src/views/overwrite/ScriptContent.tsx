@@ -22,7 +22,7 @@ export function ScriptContent() {
   const scripts = useAtomValue(scriptsProvider);
   const chosen = useAtomValue(profileProvider(profileId))?.scriptId;
   const updateProfile = useSetAtom(Profiles.updateProfile);
-  /** The chosen one is given up again. */
+  /** Selecting the current script deselects it. */
   const toggle = (id: bigint) =>
     void updateProfile(profileId, (profile) => ({
       ...profile,

@@ -1,11 +1,11 @@
-/** What scrolls under the header of a page in the edit sheet. */
+/** The scrolling content under the header of a page in the edit sheet. */
 import type { ReactNode } from 'react';
 import { useSheet } from '../../widgets/page/sheets.tsx';
 import css from './SheetBody.module.css';
 
 export function SheetBody({ children }: { children: ReactNode }) {
   const { contentOffset } = useSheet();
-  // Two elements: a long list takes the padding of what scrolls for a part of the screen that shows no rows.
+  // Two elements, because a virtual list treats its scroller's padding as an area without visible rows.
   return (
     <div className={css.scroller}>
       <div className={css.body} style={{ paddingTop: contentOffset }}>

@@ -1,4 +1,4 @@
-/** An item under edit: changed in steps, stored only when it is saved. */
+/** Draft state of an item: changes accumulate and are stored only on save. */
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { equal } from '../../../values/equal.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
@@ -6,14 +6,16 @@ import { showMessage } from '../../navigation/messages.ts';
 
 export interface EditedItem<T> {
   item: T;
-  /** As it was at first. */
+  /** The item before any edits. */
   original: T;
   change: (update: (item: T) => Partial<T>) => void;
-  /** Answers whether it was stored. */
+  /** Resolves with whether the item was stored. */
   save: () => Promise<boolean>;
-  /** Whether the editor may close: asks what to do with unsaved changes. */
+  /** Resolves with whether the editor may close, after asking about any unsaved changes. */
   mayLeave: () => Promise<boolean>;
-  /** For changes that are made a little later: `apply` also runs before the item is saved. Answers what ends that. */
+  /**
+   * Registers a delayed change, so that `apply` also runs before the item is saved. Returns the unregister function.
+   */
   addPending: (apply: () => void) => () => void;
 }
 
@@ -44,7 +46,7 @@ export function useEditedItem<T extends object>(
     for (const apply of pending.current) apply();
     return latest.current;
   };
-  /** A second tap must not store a new item twice. */
+  /** Reuses the save in flight, so that a second tap does not store a new item twice. */
   const save = () => (saving.current ??= store(current()).finally(() => (saving.current = null)));
   const mayLeave = async () => {
     if (saving.current) return saving.current;

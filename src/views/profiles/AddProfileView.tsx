@@ -1,4 +1,4 @@
-/** The three ways to add a profile: QR code, file, address. */
+/** The three ways to add a profile: QR code, file and URL. */
 import urlIcon from '@material-design-icons/svg/sharp/cloud_download.svg?raw';
 import qrCodeIcon from '@material-design-icons/svg/sharp/qr_code.svg?raw';
 import fileIcon from '@material-design-icons/svg/sharp/upload_file.svg?raw';

@@ -1,4 +1,4 @@
-/** Shows the final configuration of a profile, to read only. */
+/** Shows the final configuration of a profile, read-only. */
 import { useAtomValue } from 'jotai';
 import { lazy, Suspense, useEffect, useState } from 'react';
 import { safeRun } from '../../actions/safe-run.ts';

@@ -1,4 +1,4 @@
-/** The editor of a profile's file. It closes with the changed text once the core has found that valid. */
+/** Editor for a profile's file. Closes with the edited text once the core has validated it. */
 import { useAtomValue } from 'jotai';
 import { lazy, Suspense, useRef } from 'react';
 import { profileFileActionProvider } from '../../actions/profiles/profile-file-action.ts';
@@ -20,11 +20,11 @@ export function ProfileFileEditor({ title, text }: { title: string; text: string
     isChecking.current = true;
     const problem = await safeRun(() => action.problemOf(edited), { silence: false });
     isChecking.current = false;
-    // A text that could not be checked now is checked again before it is stored.
+    // If validation could not run, continue: the text is validated again before it is stored.
     if (problem) void showMessage(problem);
     else route?.close(edited);
   };
-  /** Only a changed text counts: editors write line breaks in one way. */
+  /** Asks to save only if the text changed. The editor normalizes line breaks, so compare with "\n". */
   const mayLeave = async (edited: string) => {
     if (edited === text.replaceAll(/\r\n?/g, '\n')) return true;
     if (!(await showMessage(texts.hasCacheChange, { title }))) return true;

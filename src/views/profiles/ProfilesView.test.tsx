@@ -50,7 +50,7 @@ const menu = async (name: string) => {
   return rows.elements().map((row) => row.textContent);
 };
 
-test('a tap makes a profile the current one; one from a file has nothing to sync or copy', async () => {
+test('a tap selects a profile; a file profile offers neither sync nor copy link', async () => {
   const [work] = await open({ label: 'Work' });
   await button('Work').click();
   expect(store.get(currentProfileIdProvider)).toBe(work!.id);
@@ -65,7 +65,7 @@ test('a tap makes a profile the current one; one from a file has nothing to sync
   await expect.element(button('Profiles sort')).not.toBeInTheDocument();
 });
 
-test('what failed while all are refreshed is told together, under the names of the profiles', async () => {
+test('failures of syncing all profiles are reported together, by profile name', async () => {
   const [unnamed] = await open({ url: deadUrl }, { label: 'Home', url: deadUrl }, { label: 'From a file' });
   await button('Sync').click();
   const dialog = page.getByRole('dialog');
@@ -75,7 +75,7 @@ test('what failed while all are refreshed is told together, under the names of t
   await button('Confirm').click();
 });
 
-test('the order is stored with the check mark, and not before', async () => {
+test('a new order is stored only on save', async () => {
   await open({ label: 'A' }, { label: 'B' }, { label: 'C' });
   const moveFirstDown = async () => {
     await button('Profiles sort').click();
@@ -97,7 +97,7 @@ test('the order is stored with the check mark, and not before', async () => {
   await expect.poll(labels).toEqual(['B', 'A', 'C']);
 });
 
-test('an uploaded file can be edited before it is stored, and what changed meanwhile stays', async () => {
+test('an uploaded file can be edited before it is stored, and concurrent changes to the profile are kept', async () => {
   const [work] = await open({ label: 'Work', url: deadUrl });
   await choose('Edit');
   pickNext(`# uploaded\r\n${good}`);
@@ -123,7 +123,7 @@ test('an uploaded file can be edited before it is stored, and what changed meanw
   expect(await fileOf(work!)).toBe(`# mine\n# uploaded\n${good.replaceAll('\r', '')}`);
 });
 
-test('a file that the core refuses, or that is no text, changes nothing and is not forgotten', async () => {
+test('an upload that is invalid or not text changes nothing and stays pending', async () => {
   const [work] = await open({ label: 'Work' });
   await choose('Edit');
   pickNext('rules: ["MATCH,missing"]');
@@ -147,7 +147,7 @@ test('a file that the core refuses, or that is no text, changes nothing and is n
   await expect.element(page.getByRole('textbox', { name: 'Work' })).not.toBeInTheDocument();
 });
 
-test('the editor keeps a text that the core refuses, and asks before it is dropped', async () => {
+test('the editor keeps a text that the core rejects, and asks before discarding it', async () => {
   const [work] = await open({ label: 'Work' });
   await choose('Edit');
   await button('Edit').click();
@@ -164,7 +164,7 @@ test('the editor keeps a text that the core refuses, and asks before it is dropp
   expect(await fileOf(work!)).toBe(good);
 });
 
-test('the preview shows the chosen profile with the settings of the app, not the current one', async () => {
+test("the preview shows the chosen profile, not the current one, with the app's settings applied", async () => {
   const [home] = await open({ label: 'Home' }, { label: 'Work' });
   await bridge.call('file.write', appPath.profile(home!.id), 'rules: ["MATCH,REJECT"]');
   store.set(currentProfileIdProvider, home!.id);
@@ -173,7 +173,7 @@ test('the preview shows the chosen profile with the settings of the app, not the
   await expect.element(field('Work')).toHaveTextContent('MATCH,a');
 });
 
-test('a form with a fault is not stored, and says what is wrong', async () => {
+test('an invalid form shows its errors and is not stored', async () => {
   const [work] = await open({ label: 'Work', url: deadUrl, autoUpdateDuration: 90.5 * 60e6 });
   await choose('Edit');
   const interval = field('Auto update interval (minutes)');

@@ -32,7 +32,7 @@ export function ProfilesView() {
   const show = useShow();
   const isLoading = useAtomValue(loadingProvider('profiles'));
   const { profiles } = useAtomValue(profilesStateProvider);
-  /** Over the whole app: it closes together with all else there when a profile is being added. */
+  /** Opens on the root navigator, because adding a profile closes all of that navigator's routes. */
   const add = () =>
     show({ surface: isMobileView() ? 'page' : 'sideSheet', content: <AddProfileView />, isGlobal: true });
   return (
@@ -65,7 +65,7 @@ function Actions({ profiles }: { profiles: readonly Profile[] }) {
   );
 }
 
-/** All at once, and not again before all have ended. What failed is shown together at the end. */
+/** Syncs all profiles in parallel, ignores calls while that is in flight, and reports all failures at the end. */
 function useSyncAll() {
   const action = useAtomValue(profilesActionProvider);
   const isRunning = useRef(false);

@@ -1,4 +1,4 @@
-/** Sorts the profiles; nothing is stored before the check mark. */
+/** Sheet for reordering the profiles. Nothing is stored until the user saves. */
 import checkIcon from '@material-design-icons/svg/filled/check.svg?raw';
 import handleIcon from '@material-design-icons/svg/filled/drag_handle.svg?raw';
 import { useSetAtom } from 'jotai';

@@ -1,4 +1,4 @@
-/** The file of a profile under edit: size and age, upload, the editor page, the bytes to be saved. */
+/** The file of the profile being edited: size and age, upload, editor page, and the unsaved content. */
 import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
 import { pickContent } from '../../actions/pick-content.ts';

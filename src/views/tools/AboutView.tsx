@@ -1,4 +1,4 @@
-/** The version, who made the app, a check for a newer one, and links. Five quick taps turn on developer mode. */
+/** Version, contributors, update check and links. Five quick taps on the header enable developer mode. */
 import launchIcon from '@material-design-icons/svg/filled/launch.svg?raw';
 import { useAtomValue, useSetAtom, useStore } from 'jotai';
 import { useRef } from 'react';
@@ -52,9 +52,9 @@ export function AboutView() {
         </Section>
         <Section title={texts.more} isDivided={false}>
           <ListItem title={texts.checkUpdate} onPressed={() => void checkUpdate()} />
-          <LinkItem title="Telegram" address={chatPage} />
-          <LinkItem title={texts.project} address={projectPage} />
-          <LinkItem title={texts.core} address={corePage} />
+          <LinkItem title="Telegram" url={chatPage} />
+          <LinkItem title={texts.project} url={projectPage} />
+          <LinkItem title={texts.core} url={corePage} />
         </Section>
       </ListView>
     </CommonScaffold>
@@ -81,7 +81,7 @@ function Header() {
 
 const pause = 1000;
 
-/** Calls `onEnough` after so many taps, each within a second of the one before. */
+/** Calls `onEnough` after `enough` taps, each within a second of the previous one. */
 function useQuickTaps(enough: number, onEnough: () => void) {
   const taps = useRef({ count: 0, time: 0 });
   return () => {
@@ -92,11 +92,11 @@ function useQuickTaps(enough: number, onEnough: () => void) {
   };
 }
 
-function LinkItem({ title, address }: { title: string; address: string }) {
+function LinkItem({ title, url }: { title: string; url: string }) {
   const texts = useAppLocalizations();
   const open = async () => {
-    const wantsToGo = await showMessage(address, { title: texts.externalLink, confirmText: texts.go });
-    if (wantsToGo) await bridge.call('phone.open', address);
+    const wantsToGo = await showMessage(url, { title: texts.externalLink, confirmText: texts.go });
+    if (wantsToGo) await bridge.call('phone.open', url);
   };
   return <ListItem title={title} trailing={<Icon svg={launchIcon} />} onPressed={() => void open()} />;
 }

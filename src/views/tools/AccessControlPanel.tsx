@@ -1,4 +1,4 @@
-/** The settings sheet of access control: what the picks mean, and which apps are listed in what order. */
+/** The access control settings sheet: allow or block mode, sort order and app filters. */
 import allowIcon from '@material-design-icons/svg/filled/adjust.svg?raw';
 import blockIcon from '@material-design-icons/svg/filled/block.svg?raw';
 import defaultIcon from '@material-design-icons/svg/filled/sort.svg?raw';
@@ -58,7 +58,7 @@ interface SourceCardProps {
   text: string;
 }
 
-/** Marked while such apps are listed too. */
+/** Selected while apps of this kind are included in the list. */
 function SourceCard({ filter, text }: SourceCardProps) {
   const [isHidden, setHidden] = useAtom(field(edited, filter));
   return <SettingTextCard text={text} isSelected={!isHidden} onPressed={() => setHidden(!isHidden)} />;

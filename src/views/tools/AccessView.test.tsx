@@ -21,7 +21,7 @@ const shownApps = () =>
     .elements()
     .map((row) => row.textContent.split('org.')[0]);
 
-test('picks count when they are saved, and do not move the rows', async () => {
+test('the selection takes effect on save, and selecting does not reorder the rows', async () => {
   const { store, navigator, closed } = await showPage(<AccessView />);
   const stored = () => store.get(vpnSettingProvider).accessControlProps;
   await app('Maps').click();
@@ -46,7 +46,7 @@ test('picks count when they are saved, and do not move the rows', async () => {
   expect(stored().rejectList).toEqual(['org.example.maps']);
 });
 
-test('picks come from the phone and from the clipboard, and can be saved on the way out', async () => {
+test('apps are selected automatically or from the clipboard, and can be saved when leaving', async () => {
   const { store, navigator, closed } = await showPage(<AccessView />);
   await expect.element(app('Mail')).toBeVisible();
   await choose('Turn On');
@@ -56,7 +56,7 @@ test('picks come from the phone and from the clipboard, and can be saved on the 
   await choose('Action', 'Intelligent selection');
   await expect.element(page.getByText('No list')).toBeVisible();
   await button('Confirm').click();
-  // The picks have outlived the failure.
+  // The selection survives the failure.
   const write = vi.spyOn(window.navigator.clipboard, 'writeText').mockResolvedValue();
   await choose('Action', 'Export clipboard');
   expect(write).toHaveBeenCalledWith('org.example.pay\norg.example.video');

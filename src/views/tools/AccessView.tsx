@@ -1,4 +1,4 @@
-/** Which installed apps use the VPN. Changes count only once they are saved. */
+/** Selects which installed apps use the VPN. Changes take effect only when saved. */
 import actionIcon from '@material-design-icons/svg/filled/emergency.svg?raw';
 import deselectIcon from '@material-design-icons/svg/filled/deselect.svg?raw';
 import searchIcon from '@material-design-icons/svg/filled/search.svg?raw';
@@ -40,7 +40,7 @@ const queryOfPage = queryProvider('access');
 
 export function AccessView() {
   const store = useStore();
-  // The page works on a copy of the setting; what the last visit left in it is gone before anything is drawn.
+  // The page edits a copy of the setting. Reset it before the first render, to drop leftovers of the last visit.
   useState(() => store.set(editedProvider, store.get(storedProvider)));
   return <AccessPage />;
 }
@@ -97,7 +97,10 @@ function useSaving() {
   return { isChanged, save };
 }
 
-/** Picked apps stand on top, but none moves when it is ticked: only when the user looks at the list anew. */
+/**
+ * Selected apps are listed first. Ticking an app does not move it; that order is refreshed when the mode or query
+ * changes.
+ */
 function useShownPackages(): readonly Package[] {
   const packages = useAtomValue(packagesProvider);
   const edited = useAtomValue(editedProvider);
@@ -194,7 +197,7 @@ function Menu() {
   );
 }
 
-/** Picks many apps at once: by what the phone knows of them, or from a text. */
+/** Bulk selection: from the host's list of apps that should bypass the VPN, or through the clipboard. */
 function usePickingActions(): readonly PopupMenuItemData[] {
   const texts = useAppLocalizations();
   const store = useStore();

@@ -1,4 +1,4 @@
-/** How the app itself behaves. */
+/** General application settings. */
 import { field } from '../../common/field.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { appSettingProvider } from '../../providers/settings.ts';

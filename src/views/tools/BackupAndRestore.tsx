@@ -89,7 +89,7 @@ function FormButton({ server, text }: { server: DAVProps | null; text: string })
   );
 }
 
-/** The last answer stays until the next one is there. */
+/** Shows whether the server is reachable. The previous result stays until the next one arrives. */
 function StatusMark({ server: { uri, user, password } }: { server: DAVProps }) {
   const texts = useAppLocalizations();
   const action = useAtomValue(archiveActionProvider);
@@ -97,7 +97,7 @@ function StatusMark({ server: { uri, user, password } }: { server: DAVProps }) {
   const [isReachable, setReachable] = useState<boolean>();
   useEffect(() => {
     let isWanted = true;
-    void action.isServerReachable().then((answer) => isWanted && setReachable(answer));
+    void action.isServerReachable().then((result) => isWanted && setReachable(result));
     return () => void (isWanted = false);
   }, [action, uri, user, password]);
   return (
@@ -176,11 +176,11 @@ function ArchiveItems({ place }: { place: keyof typeof actions }) {
 function RestoreOptionsDialog() {
   const texts = useAppLocalizations();
   const close = useClose();
-  const answer = (option: RestoreOption) => () => close(option);
+  const closeWith = (option: RestoreOption) => () => close(option);
   return (
     <CommonDialog title={texts.restore} padding="16px 8px">
-      <ListItem title={texts.restoreOnlyConfig} onPressed={answer('onlyProfiles')} />
-      <ListItem title={texts.restoreAllData} onPressed={answer('all')} />
+      <ListItem title={texts.restoreOnlyConfig} onPressed={closeWith('onlyProfiles')} />
+      <ListItem title={texts.restoreAllData} onPressed={closeWith('all')} />
     </CommonDialog>
   );
 }

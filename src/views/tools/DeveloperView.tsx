@@ -27,7 +27,7 @@ export function DeveloperView() {
   };
   const clear = async () => {
     if (!(await showMessage(texts.confirmClearAllData))) return;
-    // The user must not believe that all is gone when some of it stayed.
+    // Show errors, so that the user does not believe that all data is gone when some remains.
     await safeRun(() => store.get(storeActionProvider).clearData(), {
       title: texts.clearData,
       silence: false,
@@ -66,7 +66,7 @@ function Tool(row: { title: string; onPressed: () => void }) {
 const letters = 'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789';
 const random = (count: number) => Math.floor(Math.random() * count);
 
-/** 20 to 200 characters, half of them narrow and half of them wide. */
+/** Returns 20 to 200 characters, about half ASCII and half CJK. */
 function randomText(): string {
   const character = () =>
     random(2) === 0 ? letters[random(letters.length)]! : String.fromCharCode(0x4e00 + random(20_902));

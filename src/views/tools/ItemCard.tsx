@@ -1,4 +1,4 @@
-/** A titled part of the theme page. */
+/** A titled section of the theme page. */
 import type { ReactNode } from 'react';
 import { InfoHeader, type Info } from '../../widgets/card/InfoHeader.tsx';
 import css from './ItemCard.module.css';

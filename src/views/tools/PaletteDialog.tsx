@@ -1,4 +1,4 @@
-/** Lets the user mix a colour and see the theme that it gives. */
+/** Lets the user pick a colour and preview the resulting theme. */
 import { useState } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { Theme } from '../../theme/Theme.tsx';
@@ -8,11 +8,11 @@ import { CommonDialog } from '../../widgets/dialog/CommonDialog.tsx';
 import { useClose } from '../../widgets/dialog/InputDialog.tsx';
 import css from './PaletteDialog.module.css';
 
-/** #RRGGBB; the alpha is left out. */
+/** Formats a colour as #RRGGBB, without alpha. */
 export const colorText = (color: number) =>
   `#${(color & 0xffffff).toString(16).toUpperCase().padStart(6, '0')}`;
 
-/** Answers a colour, 0xAARRGGBB. */
+/** Closes with the colour as 0xAARRGGBB. */
 export function PaletteDialog() {
   const texts = useAppLocalizations();
   const close = useClose();

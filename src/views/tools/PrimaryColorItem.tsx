@@ -1,4 +1,4 @@
-/** The theme colours: choose, add and delete one, choose the kind of scheme, go back to the first ones. */
+/** The theme colours: select, add or delete one, choose the scheme variant, or reset to the defaults. */
 import addIcon from '@material-design-icons/svg/filled/add.svg?raw';
 import deleteIcon from '@material-design-icons/svg/filled/delete.svg?raw';
 import colorsIcon from '@material-design-icons/svg/filled/palette.svg?raw';
@@ -28,7 +28,7 @@ export function PrimaryColorItem() {
   const [theme, setTheme] = useAtom(themeSettingProvider);
   const change = (part: Partial<ThemeProps>) => setTheme((now) => ({ ...now, ...part }));
   const { choose, show } = useDialogs();
-  /** The colour that can be deleted now. */
+  /** The colour marked for deletion. */
   const [marked, setMarked] = useState<number | null>(null);
   const isDeleting = marked !== null;
   useBackGuard(() => {
@@ -108,7 +108,9 @@ export function PrimaryColorItem() {
 
 const hasDefaultColors = (theme: ThemeProps) => equal(theme, { ...theme, ...defaultColors });
 
-/** Where the colour was in use, the default one takes its place, or that of the system when there is none. */
+/**
+ * Removes a colour. If it was active, falls back to the default colour, or to the system colour if that is gone too.
+ */
 function withoutColor(theme: ThemeProps, color: number): ThemeProps {
   const primaryColors = theme.primaryColors.toSpliced(theme.primaryColors.indexOf(color), 1);
   const next = primaryColors.includes(defaultColor) ? defaultColor : null;
@@ -120,12 +122,12 @@ function withoutColor(theme: ThemeProps, color: number): ThemeProps {
 }
 
 interface ColorCellProps {
-  /** None: the colour of the system. */
+  /** `null` is the system colour. */
   color: number | null;
   isSelected: boolean;
   onPressed: () => void;
   onLongPress: () => void;
-  /** Shows the button for it. */
+  /** Shows the delete button if set. */
   onDeleted: (() => void) | undefined;
 }
 

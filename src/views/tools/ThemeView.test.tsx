@@ -7,7 +7,7 @@ import { ThemeView } from './ThemeView.tsx';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-test('theme colours are chosen, added, deleted and put back', async () => {
+test('theme colours are selected, added, deleted and reset', async () => {
   const { store, navigator } = await showPage(<ThemeView />);
   const theme = () => store.get(themeSettingProvider);
   const mark = (name: string) => button(name).click({ button: 'right' });
@@ -45,7 +45,7 @@ test('theme colours are chosen, added, deleted and put back', async () => {
   await expect.element(button('Reset')).not.toBeInTheDocument();
 });
 
-test('mode, pure black and text size are stored as they are set', async () => {
+test('mode, pure black and text size are stored immediately', async () => {
   const { store } = await showPage(<ThemeView />);
   await button('Dark').click();
   await page.getByRole('switch', { name: 'Pure black mode' }).click();

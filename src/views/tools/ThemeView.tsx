@@ -1,4 +1,4 @@
-/** Light or dark, the theme colours, pure black, and the size of text. Every change shows at once in the whole app. */
+/** Theme settings: light or dark, colours, pure black and text size. Changes apply immediately to the whole app. */
 import autoIcon from '@material-design-icons/svg/filled/auto_mode.svg?raw';
 import modeIcon from '@material-design-icons/svg/filled/brightness_high.svg?raw';
 import blackIcon from '@material-design-icons/svg/filled/contrast.svg?raw';

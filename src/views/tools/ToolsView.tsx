@@ -1,4 +1,4 @@
-/** The way to every settings page, to the pages without a place in the bar, and the choice of the language. */
+/** Links to the settings pages and to the pages that do not fit in the bar, plus the language picker. */
 import themeIcon from '@material-design-icons/svg/filled/style.svg?raw';
 import backupIcon from '@material-design-icons/svg/filled/cloud_sync.svg?raw';
 import accessIcon from '@material-design-icons/svg/filled/view_list.svg?raw';

@@ -1,4 +1,4 @@
-/** The address, account and password of the WebDAV server. */
+/** The URL, account and password of the WebDAV server. */
 import accountIcon from '@material-design-icons/svg/filled/account_circle.svg?raw';
 import addressIcon from '@material-design-icons/svg/filled/link.svg?raw';
 import passwordIcon from '@material-design-icons/svg/filled/password.svg?raw';
@@ -17,7 +17,7 @@ import { useClose } from '../../widgets/dialog/InputDialog.tsx';
 import { Icon } from '../../widgets/Icon.tsx';
 import css from './WebDAVFormDialog.module.css';
 
-/** Without a server it binds the first one. */
+/** Adds a server if `server` is null. */
 export function WebDAVFormDialog({ server }: { server: DAVProps | null }) {
   const texts = useAppLocalizations();
   const close = useClose();

@@ -22,7 +22,7 @@ test.each([
   expect(shown.map(({ packageName }) => packageName)).toEqual(expected);
 });
 
-test('only picks that the list offers are saved, and only those of the current mode are touched', () => {
+test("only listed apps are saved, and only the current mode's selection is changed", () => {
   const rejectList = ['org.example.b', 'org.gone', 'org.example.phone', 'org.example.a'];
   const props = AccessControlProps({ rejectList, acceptList: ['org.gone'] });
   const saved = { ...props, rejectList: ['org.example.a', 'org.example.b'] };
@@ -30,7 +30,7 @@ test('only picks that the list offers are saved, and only those of the current m
   expect(normalizedProps([], props)).toBe(props);
 });
 
-test('all names are picked, then none of them; others stay', () => {
+test('toggling selects all given names, then deselects them; other selections stay', () => {
   const props = AccessControlProps({ mode: 'acceptSelected', acceptList: ['x', 'a'], rejectList: ['r'] });
   const all = togglePicks(props, ['a', 'b']);
   expect(all).toEqual({ ...props, acceptList: ['x', 'a', 'b'] });
@@ -38,7 +38,7 @@ test('all names are picked, then none of them; others stay', () => {
   expect(togglePicks(props, [])).toEqual(props);
 });
 
-test('the apps that the phone names stay outside the VPN, in both modes', () => {
+test('the given apps bypass the VPN in both modes', () => {
   const props = withoutVpn(AccessControlProps({ rejectList: ['x'] }), packages.slice(0, 2), [
     'org.example.a',
   ]);

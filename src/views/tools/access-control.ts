@@ -1,4 +1,4 @@
-/** Which apps the list shows and in what order, which of them are picked, and what is saved. */
+/** Access control logic: filtering and sorting the app list, selecting apps, and normalizing for saving. */
 import {
   currentAccessList,
   filterAndSortPackages,
@@ -8,7 +8,7 @@ import {
 
 const namesOf = (packages: readonly Package[]) => packages.map(({ packageName }) => packageName);
 
-/** The apps to choose from whose label or name holds the query. Those in `first` come before the others. */
+/** Returns the selectable apps whose label or package name contains the query, with those in `first` on top. */
 export function shownPackages(
   packages: readonly Package[],
   props: AccessControlProps,
@@ -20,13 +20,13 @@ export function shownPackages(
   );
 }
 
-/** Other picks for the current mode; those of the other mode stay. */
+/** Replaces the selection of the current mode, leaving that of the other mode unchanged. */
 export const withPicks = (props: AccessControlProps, picks: Iterable<string>): AccessControlProps => ({
   ...props,
   [props.mode === 'acceptSelected' ? 'acceptList' : 'rejectList']: [...picks],
 });
 
-/** As it is saved: without picks that the list does not offer, and in a fixed order. */
+/** Returns the form that is saved: the selection is sorted, and apps that are not listed are dropped. */
 export function normalizedProps(packages: readonly Package[], props: AccessControlProps): AccessControlProps {
   if (packages.length === 0) return props;
   const picks = new Set(currentAccessList(props));
@@ -34,7 +34,7 @@ export function normalizedProps(packages: readonly Package[], props: AccessContr
   return withPicks(props, offered.filter((name) => picks.has(name)).toSorted());
 }
 
-/** Picks all of the names, or none of them when all are picked. */
+/** Selects all of `names`, or deselects them if all are already selected. */
 export function togglePicks(props: AccessControlProps, names: readonly string[]): AccessControlProps {
   const picks = currentAccessList(props);
   const isAll = names.every((name) => picks.includes(name));
@@ -44,7 +44,7 @@ export function togglePicks(props: AccessControlProps, names: readonly string[])
   );
 }
 
-/** Lets the apps use the VPN, but for those that are better off without it. */
+/** Makes all apps use the VPN except those in `names`, in both modes. */
 export const withoutVpn = (
   props: AccessControlProps,
   packages: readonly Package[],

@@ -1,4 +1,4 @@
-/** The home screen's pages that the tools page offers when the bar has no room for them. */
+/** The home screen's pages that the tools page offers when they do not fit in the bar. */
 import requestsIcon from '@material-design-icons/svg/filled/view_timeline.svg?raw';
 import connectionsIcon from '@material-design-icons/svg/filled/ballot.svg?raw';
 import resourcesIcon from '@material-design-icons/svg/filled/storage.svg?raw';

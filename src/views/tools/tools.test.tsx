@@ -28,7 +28,7 @@ afterEach(() => {
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const notices = () => waitingMessages.notices.items.get().map(({ text }) => text);
 
-test('the tools page offers what has no place in the bar, and the language', async () => {
+test('the tools page offers the pages that are not in the bar, and the language', async () => {
   const store = newStore();
   const { screen } = await showPage(<ToolsView />, { store });
   const titles = () =>
@@ -55,7 +55,7 @@ test('the tools page offers what has no place in the bar, and the language', asy
   }
 });
 
-test('whoever does not agree to the disclaimer leaves the app', async () => {
+test('declining the disclaimer exits the app', async () => {
   const { store } = await showPage(<ToolsView />);
   const exit = vi.spyOn(store.get(systemActionProvider), 'exit').mockReturnValue();
   await button('Disclaimer').click();
@@ -81,14 +81,14 @@ test('five taps turn on developer mode, but only quick ones', async () => {
   expect(notices()).toContain('Developer mode is enabled.');
 });
 
-test('a check for updates that fails does not say that all is well', async () => {
+test('a failed update check shows an error instead of "up to date"', async () => {
   await showPage(<AboutView />);
   await button('Check for updates').click();
   await expect.element(page.getByText(en.networkException)).toBeVisible();
   await button('Confirm').click();
 });
 
-test('the tools of a developer write messages and logs, and say when data could not be cleared', async () => {
+test('the developer tools write messages and logs, and report a failure to clear data', async () => {
   const { store } = await showPage(<DeveloperView />);
   await button('Logs test').click();
   const logs = store.get(logsProvider).list.map(({ payload }) => payload);
@@ -108,7 +108,7 @@ test('the tools of a developer write messages and logs, and say when data could 
   await button('Confirm').click();
 });
 
-test('a WebDAV server is bound, edited without losing the name of its file, and released', async () => {
+test('a WebDAV server is added, edited without losing its file name, and removed', async () => {
   const { store } = await showPage(<BackupAndRestore />);
   const fill = (name: string, text: string) => page.getByRole('textbox', { name }).fill(text);
   await button('Bind').click();

@@ -8,7 +8,7 @@ import { CommonCard } from './CommonCard.tsx';
 
 const long = 'A name that is far too long for the card that shows it';
 
-test('a tap presses the card; a long press shows the text that was cut off, and presses nothing', async () => {
+test('a tap presses the card; a long press shows the truncated text without pressing it', async () => {
   const onPressed = vi.fn();
   await render(
     <Theme>

@@ -1,4 +1,4 @@
-/** The card of the app, and the option cards made of it. */
+/** The app's card, and the option cards built on it. */
 import check from '@material-design-icons/svg/filled/check.svg?raw';
 import type { CSSProperties, ReactNode } from 'react';
 import { Icon } from '../Icon.tsx';
@@ -13,14 +13,14 @@ interface CommonCardProps {
   isSelected?: boolean;
   isError?: boolean;
   onPressed?: (() => void) | undefined;
-  /** What the card is called when its text does not say it well. */
+  /** Accessible name, for a card whose text is not a good one. */
   label?: string;
-  /** Lies over the card while it is selected. */
+  /** Overlay shown while the card is selected. */
   selectMark?: ReactNode;
-  /** In pixels; a text gives each corner its own, as in CSS. */
+  /** Pixels, or a CSS `border-radius` string to set each corner. */
   radius?: number | string;
   padding?: number;
-  /** Fades and grows when it is first shown. */
+  /** Fades and scales in when first shown. */
   isEntering?: boolean;
   children: ReactNode;
 }
@@ -55,7 +55,7 @@ export function CommonCard({ type = 'plain', radius = 14, padding = 0, ...card }
   );
 }
 
-/** The usual mark of a selected card. */
+/** The standard check mark of a selected card. */
 export function SelectIcon() {
   return (
     <span className={css.check}>

@@ -1,4 +1,4 @@
-/** Icon, label and actions above a card's content; and the button that explains something. */
+/** A card header with icon, label and actions, and an info button. */
 import infoIcon from '@material-design-icons/svg/outlined/info.svg?raw';
 import type { ReactNode } from 'react';
 import { showMessage } from '../../navigation/messages.ts';
@@ -15,7 +15,7 @@ export interface Info {
 interface InfoHeaderProps {
   info: Info;
   actions?: ReactNode;
-  /** In a card: the content follows without a gap. */
+  /** Removes the bottom padding, for use inside a card. */
   isOverContent?: boolean;
 }
 
@@ -35,7 +35,7 @@ export function InfoHeader({ info, actions, isOverContent }: InfoHeaderProps) {
   );
 }
 
-/** Explains something in a dialog. */
+/** Shows `message` in a dialog when pressed. */
 export function InfoMessageButton({ message }: { message: string }) {
   return (
     <span className={css.info}>

@@ -1,18 +1,18 @@
-/** Makes a whole card or row one button, though it may hold controls of its own. */
+/** Makes a whole card or row one button, even if it contains other controls. */
 import { useId, type ReactNode } from 'react';
 import css from './Pressable.module.css';
 
 interface PressableProps {
   onPressed?: (() => void) | undefined;
-  /** What the button is called. Without it, its name is all the text inside. */
+  /** Accessible name. Defaults to all the text inside. */
   label?: string | undefined;
   isSelected?: boolean | undefined;
   children: ReactNode;
 }
 
 /**
- * The button covers the element around it, which must be positioned. Controls in the content lie above the button,
- * unless something between them makes layers of its own (`isolation`, `opacity`, `translate` …).
+ * The button covers its parent, which must be positioned. Controls in the content stack above the button, unless an
+ * element in between creates a stacking context (`isolation`, `opacity`, `translate` …).
  */
 export function Pressable({ onPressed, label, isSelected, children }: PressableProps) {
   const id = useId();

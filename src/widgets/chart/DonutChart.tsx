@@ -1,4 +1,4 @@
-/** Ring of shares that moves to new figures. */
+/** Donut chart that animates to new values. */
 import { useLayoutEffect, useRef, useState } from 'react';
 import { scaleByTextScale } from '../../theme/typography.ts';
 import { useTheme } from '../../theme/Theme.tsx';
@@ -17,7 +17,7 @@ interface DonutChartProps {
   duration?: number;
 }
 
-/** Fills the square that it is given. */
+/** Fills its square container. */
 export function DonutChart({ data, duration = 300 }: DonutChartProps) {
   const { textScale } = useTheme();
   const chart = useRef<SVGSVGElement>(null);

@@ -1,18 +1,18 @@
-/** Smooth line of samples with a fading area below it. */
+/** Smooth line chart with a gradient fill below the line. */
 import { useId } from 'react';
 import { linePath, normalized, pointsBetween, type Point } from './line.ts';
 import { useChange } from './use-change.ts';
 import css from './chart.module.css';
 
 interface LineChartProps {
-  /** From left to right. The line always spans the whole height between the smallest and the largest. */
+  /** From left to right. The y axis is always scaled to the range between the smallest and the largest value. */
   points: readonly Point[];
   color?: string;
   /** In milliseconds. */
   duration?: number;
 }
 
-/** Fills the box that it is given. */
+/** Fills its container. */
 export function LineChart({ points, color = 'var(--primary)', duration = 0 }: LineChartProps) {
   const gradient = useId();
   const { from, to, progress } = useChange(points, duration);

@@ -4,7 +4,7 @@ import { linePath, normalized, pointsBetween } from './line.ts';
 
 const slices = (...values: number[]) => values.map((value) => ({ value }));
 
-test('a slice grows by the same factor in the same time, and nothing is still a sliver', () => {
+test('slices are interpolated geometrically, and a zero slice stays visible', () => {
   const [grown, empty] = donutValues(slices(9, 0), slices(999, 0), 0.5);
   expect(grown).toBeCloseTo(100);
   expect(empty).toBe(1);

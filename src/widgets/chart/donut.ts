@@ -1,13 +1,13 @@
-/** Shares of a ring. */
+/** Geometry of the donut chart. */
 
 interface Slice {
   value: number;
 }
 
-/** One more than nothing, so that a slice of 0 stays visible. */
+/** Adds 1 so that a zero slice stays visible. */
 const visible = ({ value }: Slice) => value + 1;
 
-/** The amounts on the way from old to new: halfway from 10 to 1000 stands at 100. */
+/** Interpolates the values geometrically: halfway from 10 to 1000 is 100. */
 export function donutValues(from: readonly Slice[], to: readonly Slice[], progress: number): number[] {
   if (from.length !== to.length) return to.map(visible);
   return to.map((slice, index) => {

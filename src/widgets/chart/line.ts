@@ -1,11 +1,11 @@
-/** A line through samples, in a box of 100 by 100 whose upper 70 it uses. */
+/** Geometry of the line chart. The line uses the top 70 units of a 100 by 100 box. */
 
 export interface Point {
   x: number;
   y: number;
 }
 
-/** Both axes run from 0, the smallest, to 1, the largest. */
+/** Scales both axes to the range 0 to 1. */
 export function normalized(points: readonly Point[]): Point[] {
   const scaleX = scaleOf(points.map(({ x }) => x));
   const scaleY = scaleOf(points.map(({ y }) => y));
@@ -18,7 +18,7 @@ function scaleOf(values: readonly number[]) {
   return (value: number) => (range > 0 ? (value - least) / range : 0);
 }
 
-/** Points that had no place before stand at their new one. */
+/** Interpolates the points. One that is missing from `from` starts at its final position. */
 export function pointsBetween(from: readonly Point[], to: readonly Point[], progress: number): Point[] {
   return to.map((point, index) => {
     const start = from[index] ?? point;
@@ -29,7 +29,7 @@ export function pointsBetween(from: readonly Point[], to: readonly Point[], prog
   });
 }
 
-/** The samples are the control points of curves between their middles. */
+/** Returns an SVG path of quadratic curves between the midpoints, with the samples as control points. */
 export function linePath(points: readonly Point[]): string {
   const [first, ...rest] = points.map(({ x, y }) => ({ x: x * 100, y: (1 - y) * 70 }));
   if (!first) return '';

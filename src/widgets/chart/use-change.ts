@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { prefersReducedMotion } from '../../theme/motion.ts';
 
-/** Each time `value` is another object, `progress` runs from 0 to 1 in `duration` milliseconds. */
+/** Whenever the identity of `value` changes, `progress` runs from 0 to 1 in `duration` milliseconds. */
 export function useChange<T>(value: T, duration: number) {
   const [change, setChange] = useState({ from: value, to: value, progress: 1 });
   const isNew = change.to !== value;

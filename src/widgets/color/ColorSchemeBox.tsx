@@ -1,4 +1,4 @@
-/** Small preview of the colours that one seed colour gives. */
+/** Small preview of the colour scheme generated from a seed colour. */
 import pickerIcon from '@material-design-icons/svg/filled/colorize.svg?raw';
 import { Theme } from '../../theme/Theme.tsx';
 import { CommonCard, SelectIcon } from '../card/CommonCard.tsx';
@@ -8,9 +8,9 @@ import css from './ColorSchemeBox.module.css';
 interface ColorSchemeBoxProps {
   /** 0xAARRGGBB. */
   color: number;
-  /** Stands for the colours of the system, not for a picked one. */
+  /** Marks the entry for the system colours, as opposed to a custom colour. */
   isSystem?: boolean;
-  /** What the colour is called. */
+  /** Accessible name. */
   label: string;
   isSelected: boolean;
   onPressed: () => void;

@@ -14,7 +14,7 @@ function Picker({ first }: { first: number }) {
   );
 }
 
-test('ring and square pick the colour; grey remembers its hue, and the alpha stays', async () => {
+test('the ring and the square pick the colour; grey keeps its hue, and alpha is preserved', async () => {
   await render(<Picker first={0x80ff0000} />);
   const palette = page.getByRole('group');
   const output = page.getByRole('status');

@@ -5,7 +5,7 @@ import { fromHsv, toHsv, type Hsv } from './hsv.ts';
 import css from './Palette.module.css';
 
 interface PaletteProps {
-  /** 0xAARRGGBB. The picker starts from it, and keeps its alpha. */
+  /** Initial colour as 0xAARRGGBB. Its alpha is preserved. */
   color: number;
   onChanged: (color: number) => void;
 }
@@ -15,7 +15,7 @@ const gap = 8;
 
 /** Fills a square box. */
 export function Palette({ color, onChanged }: PaletteProps) {
-  // Grey has no hue of its own, so the picker remembers what was picked.
+  // Grey has no hue, so keep HSV in state instead of deriving it from `color`.
   const [hsv, setHsv] = useState(() => toHsv(color));
   const area = useRef<'ring' | 'square' | null>(null);
   const { palette } = useAppLocalizations();
@@ -26,7 +26,7 @@ export function Palette({ color, onChanged }: PaletteProps) {
     const picked = fromHsv(next, color >>> 24);
     if (picked !== color) onChanged(picked);
   }
-  /** A drag goes on with the area in which it began, also outside it. */
+  /** A drag keeps controlling the area it started in, even when the pointer leaves that area. */
   function pick(event: PointerEvent<HTMLElement>) {
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect();
     const x = event.clientX - left - width / 2;
@@ -99,17 +99,17 @@ interface ChannelProps {
   onChanged: (value: number) => void;
 }
 
-/** For the keyboard and for screen readers; the marks show it to all others. */
+/** Invisible slider for keyboard and screen reader users; the marks show its value visually. */
 function Channel({ name, unit, max, value, onChanged }: ChannelProps) {
-  const whole = Math.round(value);
+  const rounded = Math.round(value);
   return (
     <input
       type="range"
       className={css.channel}
       aria-label={name}
-      aria-valuetext={`${whole}${unit}`}
+      aria-valuetext={`${rounded}${unit}`}
       max={max}
-      value={whole}
+      value={rounded}
       onChange={(event) => onChanged(event.currentTarget.valueAsNumber)}
     />
   );

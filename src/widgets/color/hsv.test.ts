@@ -8,7 +8,7 @@ test.each([
   [0xffff00ff, 300, 1, 1],
   [0xff808080, 0, 0, 128 / 255],
   [0xff795548, 15.9, 0.405, 0.475],
-])('%i has hue %d, saturation %d and value %d, and comes back', (color, hue, saturation, value) => {
+])('%i has hue %d, saturation %d and value %d, and round-trips', (color, hue, saturation, value) => {
   const hsv = toHsv(color);
   expect(hsv.hue).toBeCloseTo(hue, 0);
   expect(hsv.saturation).toBeCloseTo(saturation, 2);

@@ -1,4 +1,4 @@
-/** Colours as 0xAARRGGBB, and by hue (0 to 360), saturation and value (0 to 1). */
+/** Converts between 0xAARRGGBB and HSV: hue (0 to 360), saturation and value (0 to 1). */
 
 export interface Hsv {
   hue: number;

@@ -1,4 +1,4 @@
-/** Buttons with a text or an icon. */
+/** Text buttons and icon buttons. */
 import type { AriaAttributes, ReactNode, Ref } from 'react';
 import { Icon } from '../Icon.tsx';
 import css from './Button.module.css';
@@ -8,18 +8,18 @@ export type ButtonType = 'plain' | 'tonal' | 'filled';
 type Aria = Pick<AriaAttributes, 'aria-busy' | 'aria-haspopup' | 'aria-expanded' | 'aria-pressed'>;
 
 interface Common extends Aria {
-  /** Without it the button is disabled. */
+  /** The button is disabled if omitted. */
   onPressed?: (() => void) | undefined;
   type?: ButtonType;
   isCompact?: boolean;
-  /** For what deletes: the colours of an error. */
+  /** Uses the error colours, for destructive actions. */
   isDanger?: boolean;
   ref?: Ref<HTMLButtonElement>;
 }
 
 interface ButtonProps extends Common {
   icon?: string | undefined;
-  /** For a kit with a look of its own. */
+  /** Lets another widget kit restyle the button. */
   className?: string;
   children: ReactNode;
 }
@@ -35,7 +35,7 @@ export function Button({ icon, className = '', children, ...props }: ButtonProps
 
 interface IconButtonProps extends Common {
   icon: string;
-  /** What it does, for screen readers and as a tooltip. */
+  /** Accessible name and tooltip. */
   label: string;
 }
 

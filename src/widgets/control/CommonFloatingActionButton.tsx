@@ -1,9 +1,9 @@
-/** The button that floats over a page; its label folds away while the user scrolls down. */
+/** Floating action button. Its label collapses while the user scrolls down. */
 import { createContext, useContext } from 'react';
 import { Icon } from '../Icon.tsx';
 import css from './CommonFloatingActionButton.module.css';
 
-/** The page around the button says whether there is room for the label. */
+/** Provided by the enclosing page: whether to show the label. */
 export const FloatingButtonExtended = createContext(true);
 
 interface CommonFloatingActionButtonProps {

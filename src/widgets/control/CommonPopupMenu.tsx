@@ -1,4 +1,4 @@
-/** Overflow menu: a button and the rows that open beside it, with one level of sub-menus. */
+/** Overflow menu: a button that opens a popup menu, with one level of sub-menus. */
 import backIcon from '@material-design-icons/svg/outlined/arrow_back.svg?raw';
 import moreIcon from '@material-design-icons/svg/filled/more_vert.svg?raw';
 import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
@@ -12,10 +12,10 @@ import css from './CommonPopupMenu.module.css';
 export interface PopupMenuItemData {
   label: string;
   icon?: string;
-  /** Runs when the menu has closed. Without it and without `subItems` the row is disabled. */
+  /** Runs after the menu has closed. A row with neither this nor `subItems` is disabled. */
   onPressed?: (() => void) | undefined;
   isDanger?: boolean;
-  /** They take the place of the rows. */
+  /** Sub-menu that replaces the current rows. */
   subItems?: readonly PopupMenuItemData[];
 }
 
@@ -77,7 +77,7 @@ function Menu({ items, label }: { items: readonly PopupMenuItemData[]; label: st
   );
 }
 
-/** Its size changes as smoothly as its rows change places. */
+/** Animates the element's size whenever `state` changes, to match the sliding rows. */
 function useAnimatedSize(state: unknown) {
   const element = useRef<HTMLDivElement>(null);
   const size = useRef<{ width: string; height: string }>(undefined);

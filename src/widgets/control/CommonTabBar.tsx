@@ -1,10 +1,10 @@
-/** Sliding segmented control: a few choices in a row, with a thumb behind the chosen one. */
+/** Sliding segmented control: a row of choices with a thumb behind the selected one. */
 import { useId, useRef, useState, type MouseEvent, type PointerEvent, type ReactNode } from 'react';
 import { springTiming } from '../../theme/motion.ts';
 import css from './CommonTabBar.module.css';
 
 interface CommonTabBarProps<T extends string> {
-  /** What it chooses, for screen readers. */
+  /** Accessible name. */
   label: string;
   /** Value and text of each segment. */
   segments: readonly (readonly [T, ReactNode])[];
@@ -14,7 +14,7 @@ interface CommonTabBarProps<T extends string> {
 }
 
 const spring = springTiming({ stiffness: 503.551, damping: 44.8799 });
-/** So far beside the control the finger no longer presses a segment. */
+/** Distance in pixels from the control beyond which the pointer no longer presses a segment. */
 const reach = 50;
 
 export function CommonTabBar<T extends string>(props: CommonTabBarProps<T>) {
@@ -60,13 +60,13 @@ export function CommonTabBar<T extends string>(props: CommonTabBarProps<T>) {
 interface Slide<T> {
   startX: number;
   hasThumb: boolean;
-  /** Where the finger is; undefined when it is too far off. */
+  /** The segment under the pointer; undefined when the pointer is too far from the control. */
   segment: T | undefined;
 }
 
 /**
- * Taps are left to the radio buttons. A finger that starts on the chosen segment takes the thumb along; one that starts
- * beside it and slides chooses where it is lifted.
+ * The radio buttons handle taps. A drag that starts on the selected segment moves the thumb; one that starts on another
+ * segment selects the segment where it is released.
  */
 function useSliding<T extends string>({ segments, value, onChanged, disabled = [] }: CommonTabBarProps<T>) {
   const [shown, setShown] = useState<Slide<T>>();
@@ -108,9 +108,9 @@ function useSliding<T extends string>({ segments, value, onChanged, disabled = [
         update(undefined);
       },
       onPointerCancel: () => update(undefined),
-      /** A mouse that leaves before it slides is let go where the control does not hear of it. */
+      /** Before the slide starts the pointer is not captured, so a release outside the control would be missed. */
       onPointerLeave: ({ isPrimary }: PointerEvent) => isPrimary && update(undefined),
-      /** The click that follows a slide would choose once more. Those of the keyboard count no presses. */
+      /** The click that follows a slide would select again. Keyboard clicks have `detail` 0 and are let through. */
       onClickCapture(event: MouseEvent) {
         if (hasSlid.current && event.detail > 0) event.preventDefault();
         hasSlid.current = false;

@@ -1,14 +1,14 @@
-/** The browser's own switch, check box, radio button and slider in the look of the app. */
+/** Native switch, checkbox, radio button and slider, styled for the app. */
 import css from './Switch.module.css';
 
 interface Labelled {
-  /** Its name, when no text beside it says what it is for. */
+  /** Accessible name, for a control without a visible label. */
   label?: string | undefined;
 }
 
 interface ToggleProps extends Labelled {
   value: boolean;
-  /** Without it the control is disabled. */
+  /** The control is disabled if omitted. */
   onChanged?: ((value: boolean) => void) | undefined;
 }
 

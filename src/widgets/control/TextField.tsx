@@ -1,28 +1,28 @@
-/** Outlined text field with label, hint, suffix, counter and the message of a failed check. */
+/** Outlined text field with label, hint, suffix, counter and validation error. */
 import { useId, type HTMLInputTypeAttribute, type KeyboardEvent, type ReactNode } from 'react';
 import css from './TextField.module.css';
 
 interface TextFieldProps {
   value: string;
-  /** Without it the text can only be read. */
+  /** The field is read-only if omitted. */
   onChanged?: ((value: string) => void) | undefined;
   label?: string | undefined;
-  /** For screen readers, when there is neither label nor hint. */
+  /** Accessible name, used when there is neither a label nor a hint. */
   name?: string | undefined;
   hint?: string | undefined;
   suffix?: ReactNode;
-  /** Why the text is refused. */
+  /** Validation error. */
   error?: string | undefined;
   maxLength?: number | undefined;
-  /** More than one: the field grows with its text, up to this. */
+  /** If greater than 1, the field grows with its text up to this many lines. */
   maxLines?: number;
   type?: HTMLInputTypeAttribute;
-  /** Which keyboard a phone shows for a single line, when the type does not say it. */
+  /** On-screen keyboard for a single-line field, when `type` does not imply one. */
   inputMode?: 'numeric' | 'decimal';
   autoComplete?: string;
   isAutofocused?: boolean;
   onSubmitted?: (() => void) | undefined;
-  /** The user has left the field. */
+  /** Called on blur. */
   onLeft?: (() => void) | undefined;
 }
 
@@ -72,7 +72,7 @@ function TextControl({ id, maxLines = 1, type = 'text', ...props }: TextFieldPro
     readOnly: !onChanged,
     autoFocus: isAutofocused,
     placeholder: hint ?? ' ',
-    // Without it the keyboard of a phone offers a line break.
+    // Otherwise the on-screen keyboard shows a newline key.
     enterKeyHint: onSubmitted && ('done' as const),
     spellCheck: false,
     'aria-label': label ? undefined : (hint ?? name),
@@ -99,7 +99,7 @@ function TextControl({ id, maxLines = 1, type = 'text', ...props }: TextFieldPro
   );
 }
 
-/** A text area would begin with it in front of its text. */
+/** By default, a textarea starts with the caret before its text. */
 function putCaretAtEnd(area: HTMLTextAreaElement | null) {
   area?.setSelectionRange(area.value.length, area.value.length);
 }

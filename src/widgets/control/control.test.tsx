@@ -7,7 +7,7 @@ import { touch } from '../../../testing/touch.ts';
 import { CommonPopupMenu } from './CommonPopupMenu.tsx';
 import { CommonTabBar } from './CommonTabBar.tsx';
 
-test('a menu is used with the keyboard: rows, sub-menu, choice, and focus back on its button', async () => {
+test('a menu works by keyboard, including its sub-menu, and returns focus to its button', async () => {
   const onImport = vi.fn();
   const items = [
     { label: 'Search', onPressed: vi.fn() },
@@ -46,7 +46,7 @@ function Modes({ onChanged }: { onChanged: (mode: string) => void }) {
   );
 }
 
-test('the segmented control: tap, slide the thumb, give up beside it', async () => {
+test('the segmented control selects by tap, slide and keyboard; releasing outside it cancels', async () => {
   const onChanged = vi.fn();
   await render(<Modes onChanged={onChanged} />);
   const radio = (name: string) => page.getByRole('radio', { name });

@@ -7,7 +7,7 @@ interface CommonDialogProps {
   title: string;
   /** Buttons, in reading order. */
   actions?: ReactNode;
-  /** Around the content, for content that brings its own. */
+  /** Overrides the content padding, for content that has its own. */
   padding?: string;
   children: ReactNode;
 }

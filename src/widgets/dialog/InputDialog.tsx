@@ -1,4 +1,4 @@
-/** Dialogs that ask for a text, or for a key and a value. They stay open until the text passes its check. */
+/** Dialogs that prompt for a string or a key-value pair. They stay open until the input is valid. */
 import { useState } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useRoute } from '../../navigation/NavigatorView.tsx';
@@ -7,7 +7,7 @@ import { TextField } from '../control/TextField.tsx';
 import { CommonDialog } from './CommonDialog.tsx';
 import css from './InputDialog.module.css';
 
-/** Answers why a text is refused. */
+/** Returns an error message, or undefined if the text is valid. */
 export type Validator = (text: string) => string | undefined;
 
 export interface InputDialogProps {
@@ -16,10 +16,10 @@ export interface InputDialogProps {
   label?: string | undefined;
   hint?: string | undefined;
   suffix?: string | undefined;
-  /** The default that "Reset" answers. */
+  /** The default value, which the "Reset" button submits. */
   resetValue?: string | undefined;
   validator?: Validator | undefined;
-  /** Check only when the user leaves the field, not while typing. */
+  /** Validates on blur instead of while typing. */
   validatesWhenLeft?: boolean | undefined;
   maxLength?: number | undefined;
 }
@@ -135,7 +135,7 @@ export function AddDialog({ title, keyField, valueField }: AddDialogProps) {
   );
 }
 
-/** Closes the dialog around the component with a value. */
+/** Returns a function that closes the enclosing dialog with a result. */
 export function useClose() {
   const route = useRoute();
   return (value?: unknown) => route?.close(value);

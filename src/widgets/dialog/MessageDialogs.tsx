@@ -1,4 +1,4 @@
-/** Shows the questions and messages that wait in the queue, one after another. */
+/** Shows the queued questions and messages one at a time. */
 import { useEffect, useSyncExternalStore } from 'react';
 import { waitingMessages, type Question } from '../../navigation/messages.ts';
 import { useShow } from '../../navigation/NavigatorView.tsx';
@@ -19,15 +19,15 @@ const asked = new WeakSet<Question>();
 async function ask(question: Question, show: ReturnType<typeof useShow>) {
   if (asked.has(question)) return;
   asked.add(question);
-  let answer: boolean | undefined;
+  let result: boolean | undefined;
   try {
     // Loaded on demand, because its controls would otherwise be part of every first screen.
     const { QuestionDialog } = await import('./QuestionDialog.tsx');
     const content = <QuestionDialog question={question} />;
     const isDismissible = question.kind !== 'disclaimer';
-    answer = await show<boolean>({ surface: 'dialog', content, isDismissible, isGlobal: true });
+    result = await show<boolean>({ surface: 'dialog', content, isDismissible, isGlobal: true });
   } finally {
-    // Also when it could not be loaded, or no later question would ever be shown.
-    questions.answer(question, answer);
+    // Dequeue even if the import failed, or no later question would ever be shown.
+    questions.answer(question, result);
   }
 }

@@ -1,4 +1,4 @@
-/** Dialog that offers a list of options; a tap on one answers it. */
+/** Dialog with a list of options. Tapping one closes the dialog with that option. */
 import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
 import { useRoute } from '../../navigation/NavigatorView.tsx';
 import { RadioItem } from '../list/ListItem.tsx';
@@ -11,7 +11,7 @@ export interface OptionsDialogProps<T> {
   textOf: (option: T) => string;
 }
 
-/** What was chosen. (No choice at all is undefined, which may itself be an option.) */
+/** Wraps the chosen option, because undefined means "dismissed" but may also be an option. */
 export interface Choice<T> {
   value: T;
 }
@@ -43,13 +43,13 @@ export function OptionsDialog<T>({ title, options, value, textOf }: OptionsDialo
 
 const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
 
-/** Arrow keys would otherwise choose, and so close the dialog, with the first step. */
+/** Makes the arrow keys only move focus. By default they would select, closing the dialog on the first key press. */
 function moveFocus(event: KeyboardEvent<HTMLElement>) {
   const step = steps[event.key];
   const options = [...event.currentTarget.querySelectorAll('input')];
   const focused = options.findIndex((option) => option === document.activeElement);
   if (step === undefined && event.key !== 'Enter') return;
-  // Enter would go on to press what opened the dialog, as the focus returns there.
+  // Otherwise Enter would also press the dialog's opener, which gets the focus back.
   event.preventDefault();
   if (step === undefined) options[focused]?.click();
   else options.at((focused + step) % options.length)?.focus();

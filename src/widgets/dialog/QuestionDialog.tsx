@@ -1,4 +1,4 @@
-/** The dialog for one question or message of the queue. */
+/** The dialog for one queued question or message. */
 import type { ReactNode } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import type { MessageOptions, Question, UpdatingMessage } from '../../navigation/messages.ts';

@@ -9,18 +9,18 @@ import { MessageDialogs } from './MessageDialogs.tsx';
 
 type Dialogs = ReturnType<typeof useDialogs>;
 
-/** A button that opens a dialog, and beside it the answer. */
+/** A button that opens a dialog, with the dialog's result beside it. */
 function Asking({ ask }: { ask: (dialogs: Dialogs) => Promise<unknown> }) {
   const dialogs = useDialogs();
-  const [answer, setAnswer] = useState('nothing yet');
+  const [result, setResult] = useState('nothing yet');
   return (
     <>
       <button
-        onClick={() => void ask(dialogs).then((given) => setAnswer(JSON.stringify(given) ?? 'dismissed'))}
+        onClick={() => void ask(dialogs).then((given) => setResult(JSON.stringify(given) ?? 'dismissed'))}
       >
         Open
       </button>
-      <output>{answer}</output>
+      <output>{result}</output>
     </>
   );
 }
@@ -34,9 +34,9 @@ async function open(ask: (dialogs: Dialogs) => Promise<unknown>) {
   await page.getByRole('button', { name: 'Open' }).click();
 }
 
-const answer = page.getByRole('status');
+const result = page.getByRole('status');
 
-test('an input dialog stays open until the text is valid, then answers it', async () => {
+test('an input dialog stays open until the text is valid, then returns it', async () => {
   const validator = (text: string) => (/^\d+$/.test(text) ? undefined : 'Enter a number');
   await open(({ ask }) =>
     ask({ title: 'Port', label: 'Port', value: '7890', resetValue: '7890', validator }),
@@ -51,35 +51,35 @@ test('an input dialog stays open until the text is valid, then answers it', asyn
   await expect.element(page.getByRole('alert')).toHaveTextContent('Enter a number');
   await field.fill('1080');
   await userEvent.keyboard('{Enter}');
-  await expect.element(answer).toHaveTextContent('"1080"');
+  await expect.element(result).toHaveTextContent('"1080"');
 });
 
-test('an options dialog tells "none" from "dismissed"', async () => {
+test('an options dialog distinguishes a null option from being dismissed', async () => {
   const options = [null, ...Array.from({ length: 30 }, (_, index) => `Agent ${index}`)];
   const textOf = (option: string | null) => option ?? 'Default';
   await open(({ choose }) => choose({ title: 'Agent', options, value: 'Agent 20', textOf }));
   await expect.element(page.getByRole('radio', { name: 'Agent 20' })).toBeInViewport();
   await userEvent.keyboard('{Escape}');
-  await expect.element(answer).toHaveTextContent('dismissed');
+  await expect.element(result).toHaveTextContent('dismissed');
   await page.getByRole('button', { name: 'Open' }).click();
   await page.getByText('Default').click();
-  await expect.element(answer).toHaveTextContent('{"value":null}');
+  await expect.element(result).toHaveTextContent('{"value":null}');
 
   await page.getByRole('button', { name: 'Open' }).click();
   await userEvent.keyboard('{ArrowDown}{Enter}');
-  await expect.element(answer).toHaveTextContent('{"value":"Agent 21"}');
+  await expect.element(result).toHaveTextContent('{"value":"Agent 21"}');
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
-test('messages sent from anywhere are shown one after another and answered', async () => {
+test('queued messages are shown one at a time, and each returns its result', async () => {
   await render(
     <NavigatorView>
       <MessageDialogs />
     </NavigatorView>,
   );
-  const answers = vi.fn();
-  void showMessage('First?').then(answers);
-  void showMessage('Second.', { cancelable: false }).then(answers);
+  const onResult = vi.fn();
+  void showMessage('First?').then(onResult);
+  void showMessage('Second.', { cancelable: false }).then(onResult);
   await expect.element(page.getByText('First?')).toBeVisible();
   expect(page.getByText('Second.').query()).toBeNull();
   await page.getByRole('button', { name: 'Cancel' }).click();
@@ -87,5 +87,5 @@ test('messages sent from anywhere are shown one after another and answered', asy
   await expect.element(page.getByText('First?')).not.toBeInTheDocument();
   expect(page.getByRole('button').elements()).toHaveLength(1);
   await page.getByRole('button', { name: 'Confirm' }).click();
-  await vi.waitFor(() => expect(answers.mock.calls).toEqual([[false], [true]]));
+  await vi.waitFor(() => expect(onResult.mock.calls).toEqual([[false], [true]]));
 });

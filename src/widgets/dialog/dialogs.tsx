@@ -1,4 +1,4 @@
-/** Dialogs from inside a component. They cover the whole screen and keep the colours around the caller. */
+/** Opens dialogs from a component. They cover the whole screen and use the caller's theme. */
 import { useMemo, type ReactNode } from 'react';
 import { useShow } from '../../navigation/NavigatorView.tsx';
 import {
@@ -13,16 +13,16 @@ import { OptionsDialog, type Choice, type OptionsDialogProps } from './OptionsDi
 export function useDialogs() {
   const open = useShow();
   return useMemo(() => {
-    /** Shows a dialog; `useRoute().close(value)` inside answers it. Undefined when it was dismissed. */
+    /** Resolves with the value passed to `useRoute().close(value)`, or undefined if the dialog was dismissed. */
     const show = <T,>(content: ReactNode, { isDismissible = true } = {}) =>
       open<T>({ surface: 'dialog', content, isDismissible, isGlobal: true });
     return {
       show,
-      /** Lets the user pick an option. It comes wrapped, as the option itself may be undefined. */
+      /** Lets the user pick an option. The result is wrapped because the option itself may be undefined. */
       choose: <T,>(props: OptionsDialogProps<T>) => show<Choice<T>>(<OptionsDialog {...props} />),
-      /** Asks for a text. */
+      /** Prompts for a string. */
       ask: (props: InputDialogProps) => show<string>(<InputDialog {...props} />),
-      /** Asks for a new or changed value of a list, or of a map when `keyField` is given. */
+      /** Prompts for a new or edited list item, or for a map entry if `keyField` is given. */
       askEntry: (props: AddDialogProps) => show<Entry>(<AddDialog {...props} />),
     };
   }, [open]);

@@ -5,11 +5,11 @@ import css from './Grid.module.css';
 
 export interface GridItem {
   key: string;
-  /** Columns that it covers; one when left out. */
+  /** Column span; defaults to 1. */
   columns?: number;
-  /** Its height, in widths of a column. Without it the content decides. */
+  /** Height in column widths. If omitted, the content determines the height. */
   rows?: number;
-  /** What it is called while the grid is edited. */
+  /** Accessible name while the grid is being edited. */
   label?: string;
   child: ReactNode;
 }
@@ -34,7 +34,7 @@ export function Grid({ items, columns, gap = 0 }: GridProps) {
   );
 }
 
-/** Measures the tiles, whose elements stand in the order of `drawn`, and places them in the order of `items`. */
+/** Measures the tiles, whose DOM order is that of `drawn`, and lays them out in the order of `items`. */
 export function useTilePlaces(
   drawn: readonly GridItem[],
   items: readonly GridItem[],

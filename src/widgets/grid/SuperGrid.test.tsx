@@ -31,7 +31,7 @@ function Dashboard() {
 const tile = (name: string) => page.getByRole('group', { name });
 const button = (name: string) => page.getByRole('button', { name }).element() as HTMLElement;
 
-test('two quick deletes remove the two tiles that were tapped, at once', async () => {
+test('two quick deletes immediately remove the two tapped tiles', async () => {
   await render(<Dashboard />);
   for (const remove of [button('Remove A'), button('Remove B')]) remove.click();
   expect(onChanged.mock.calls).toEqual([['BCD'], ['CD']]);
@@ -52,7 +52,7 @@ test('a tile is dragged by touch and moved by keyboard', async () => {
   await expect.element(page.getByRole('status')).toHaveTextContent('A, 3 / 4');
 });
 
-test('a tile that is removed while another is dragged stays away', async () => {
+test('a tile that is removed while another is dragged does not come back', async () => {
   await render(<Dashboard />);
   const removeOnceHeld = () => {
     if (!document.querySelector('[data-held]')) return;

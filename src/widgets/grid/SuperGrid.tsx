@@ -1,4 +1,4 @@
-/** The grid while it is edited: tiles wobble, are dragged to a new place or removed. */
+/** The grid in edit mode: tiles wobble and can be dragged or removed. */
 import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
 import { useEffect, useState, type KeyboardEventHandler } from 'react';
 import { moveItem } from '../../common/collections.ts';
@@ -13,14 +13,14 @@ import { useTileDrag } from './use-tile-drag.ts';
 import css from './SuperGrid.module.css';
 
 interface SuperGridProps extends GridProps {
-  /** The keys of the tiles after one was moved or removed. */
+  /** Called with the new keys after a tile was moved or removed. */
   onChanged: (keys: string[]) => void;
 }
 
 export function SuperGrid({ items, columns, gap = 0, onChanged }: SuperGridProps) {
   const leaving = useLeavingTiles(items);
   const keys = items.map(({ key }) => key);
-  // Elements never change their order in the page: a moved element would jump in place of gliding.
+  // Keep the DOM order fixed: a reordered element would jump instead of animating.
   const drawn = leaving.all.toSorted((a, b) => (a.key < b.key ? -1 : 1));
   const [order, setOrder] = useState<readonly string[] | null>(null);
   const { ref, places, height } = useTilePlaces(drawn, inOrder(leaving.all, order), columns, gap);
@@ -125,7 +125,7 @@ function Tile({ item, wobble, isHeld, isLeaving, onKeyDown, onRemoved }: TilePro
   );
 }
 
-/** The first places are taken without gliding there. */
+/** False during the first frame, so that tiles do not animate to their initial positions. */
 function useSettled() {
   const [isSettled, setSettled] = useState(false);
   useEffect(() => {
@@ -135,7 +135,7 @@ function useSettled() {
   return isSettled;
 }
 
-/** Tiles that the order does not name keep their index. */
+/** Sorts `items` by `order`. Tiles that are not in `order` keep their index. */
 function inOrder(items: readonly GridItem[], order: readonly string[] | null): readonly GridItem[] {
   if (!order) return items;
   const named = order.flatMap((key) => items.find((item) => item.key === key) ?? []);

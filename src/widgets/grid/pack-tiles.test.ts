@@ -5,7 +5,7 @@ const tile = (span: number, height: number) => ({ span, height });
 
 test.each([
   {
-    name: 'each tile takes the lowest column',
+    name: 'each tile goes in the shortest column',
     tiles: [tile(1, 100), tile(1, 50), tile(1, 70)],
     columns: 2,
     gap: 0,
@@ -13,7 +13,7 @@ test.each([
     height: 120,
   },
   {
-    name: 'a wide tile goes below what stands in its way, and one that is too wide takes all columns',
+    name: 'a wide tile goes below the tiles in its way, and one that is too wide spans all columns',
     tiles: [tile(1, 100), tile(5, 10), tile(1, 10)],
     columns: 2,
     gap: 8,
@@ -21,14 +21,14 @@ test.each([
     height: 136,
   },
   {
-    name: 'columns that differ by less than a pixel are equally high',
+    name: 'columns that differ by less than a pixel count as equally tall',
     tiles: [tile(1, 50.6), tile(1, 50), tile(2, 10), tile(1, 5)],
     columns: 2,
     gap: 0,
     places: [[0, 0], [1, 0], [0, 50.6], [0, 60.6]], // prettier-ignore
     height: 65.6,
   },
-  { name: 'nothing needs no room', tiles: [], columns: 3, gap: 16, places: [], height: 0 },
+  { name: 'an empty grid has no height', tiles: [], columns: 3, gap: 16, places: [], height: 0 },
 ])('$name', ({ tiles, columns, gap, places, height }) => {
   const packed = packTiles(tiles, columns, gap);
   expect(packed.places.map(({ column, top }) => [column, top])).toEqual(places);

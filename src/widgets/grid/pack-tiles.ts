@@ -1,7 +1,7 @@
-/** Where each tile of a grid goes: the lowest place that has room, and of several the leftmost. */
+/** Masonry layout: each tile takes the topmost position where it fits, and the leftmost one on a tie. */
 
 export interface TileSize {
-  /** Columns that it covers. */
+  /** Number of columns covered. */
   span: number;
   height: number;
 }
@@ -11,7 +11,7 @@ export interface TilePlace {
   top: number;
 }
 
-/** Tops that differ by no more count as equally high. */
+/** Offsets that differ by at most one pixel count as equal. */
 const tolerance = 1.0000000001;
 
 export function packTiles(tiles: readonly TileSize[], columns: number, gap: number) {

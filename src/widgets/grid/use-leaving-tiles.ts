@@ -3,14 +3,14 @@ import type { GridItem } from './Grid.tsx';
 
 interface LeavingTile {
   item: GridItem;
-  /** Among all that are drawn. */
+  /** Index among all rendered tiles. */
   index: number;
 }
 
-/** Milliseconds; as in the style sheet. */
+/** In milliseconds; must match the `leave` animation in SuperGrid.module.css. */
 const shrinkTime = 300;
 
-/** Removed tiles are gone at once for everybody else. Here they are drawn until they have shrunk. */
+/** Keeps removed tiles rendered until their exit animation ends. The parent drops them immediately. */
 export function useLeavingTiles(items: readonly GridItem[]) {
   const [leaving, setLeaving] = useState<readonly LeavingTile[]>([]);
   const removed = useRef(new Set<string>());
@@ -32,12 +32,12 @@ export function useLeavingTiles(items: readonly GridItem[]) {
 
   return {
     all: all as readonly GridItem[],
-    /** Answers the keys that are left, also when the owner has not yet taken out the tiles removed before. */
+    /** Returns the remaining keys, even if `items` does not reflect earlier removals yet. */
     leave(item: GridItem): string[] {
       removed.current.add(item.key);
       const tile = { item, index: all.indexOf(item) };
       setLeaving((tiles) => [...tiles, tile].toSorted((a, b) => a.index - b.index));
-      // The end of the animation may never be reported: in a hidden page, or when the tile has come back.
+      // Use a timer: `animationend` may never fire if the page is hidden or the tile is added again.
       setTimeout(() => forget(item.key), shrinkTime);
       return items.map(({ key }) => key).filter((key) => !removed.current.has(key));
     },

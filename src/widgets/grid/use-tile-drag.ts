@@ -1,4 +1,4 @@
-/** Dragging a tile of a grid to another place. */
+/** Drag-to-reorder for grid tiles. */
 import { useEffect, useRef, useState } from 'react';
 import type { Dispatch, RefObject, SetStateAction } from 'react';
 import { flushSync } from 'react-dom';
@@ -9,10 +9,10 @@ import { useLongPressDrag, type DragPoint } from '../long-press.ts';
 interface TileDragOptions {
   grid: RefObject<HTMLElement | null>;
   keys: readonly string[];
-  /** The order that is being tried while a tile is dragged. */
+  /** The preview order while a tile is being dragged. */
   order: readonly string[] | null;
   setOrder: Dispatch<SetStateAction<readonly string[] | null>>;
-  /** Where the tile will come to rest, in pixels from the corner of the grid. */
+  /** The tile's resting position, in pixels from the grid's top left corner. */
   placeOf: (key: string) => DragPoint;
   onChanged: (keys: string[]) => void;
 }
@@ -23,13 +23,13 @@ interface TileDrag {
   height: number;
 }
 
-/** So long the finger rests over a tile before the others make room. */
+/** How long the pointer must rest over a tile before the others make room, in milliseconds. */
 const restTime = 300;
 const flight = springTiming({ stiffness: 100, damping: 10 });
 
 const translateTo = ({ x, y }: DragPoint) => `${x}px ${y}px`;
 
-/** The dragged tile is drawn once more, under the finger, by the element of `heldRef`. */
+/** Attach `heldRef` to a copy of the dragged tile; that copy follows the pointer. */
 export function useTileDrag({ grid, keys, order, setOrder, placeOf, onChanged }: TileDragOptions) {
   const [drag, setDrag] = useState<TileDrag | null>(null);
   const heldRef = useRef<HTMLDivElement>(null);
@@ -78,7 +78,7 @@ export function useTileDrag({ grid, keys, order, setOrder, placeOf, onChanged }:
     const start = held.style.translate;
     held.style.translate = translateTo(placeOf(key));
     setOrder(null);
-    // Tiles may have come or gone during the drag.
+    // Tiles may have been added or removed during the drag.
     const next = [...new Set([...order!.filter((other) => keys.includes(other)), ...keys])];
     if (next.some((other, index) => other !== keys[index])) onChanged(next);
     await animate(held, { translate: [start, held.style.translate] }, flight);

@@ -1,4 +1,4 @@
-/** Rows that are cards of their own: one to select, one that leads on. */
+/** Rows that are standalone cards: a selectable one and one that opens something. */
 import forward from '@material-design-icons/svg/filled/arrow_forward_ios.svg?raw';
 import type { ReactNode } from 'react';
 import { CommonCard } from '../card/CommonCard.tsx';
@@ -28,7 +28,7 @@ export function CommonSelectedListItem({ title, onSelected, ...card }: CommonSel
 
 interface MoreActionButtonProps {
   label: string;
-  /** In place of the arrow. */
+  /** Replaces the arrow. */
   trailing?: ReactNode;
   onPressed: () => void;
 }

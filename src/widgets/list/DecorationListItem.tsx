@@ -6,7 +6,7 @@ import { CommonCheckBox } from '../control/Switch.tsx';
 import { RowParts, rowClass, rowStyle, type RowProps } from './ListItem.tsx';
 import css from './DecorationListItem.module.css';
 
-/** A row's place in its block. */
+/** A row's position in its block. */
 export type ItemPosition = 'start' | 'middle' | 'end' | 'startAndEnd';
 
 const Position = createContext<ItemPosition>('middle');
@@ -24,7 +24,7 @@ export function ItemPositionProvider({
   return <Position value={position}>{children}</Position>;
 }
 
-/** Rows in `excluded` are on their way out and count as inner ones; the others form the block without them. */
+/** Rows in `excluded` are being removed. They count as middle rows, and the others are rounded as if they were gone. */
 export function itemPosition<T>(index: number, items: readonly T[], excluded?: ReadonlySet<T>): ItemPosition {
   const counts = (item: T) => !excluded?.has(item);
   if (!counts(items[index]!)) return 'middle';
@@ -40,7 +40,7 @@ interface DecorationListItemProps extends RowProps {
   /** Shows the row in error colours. */
   isInvalid?: boolean;
   onPressed?: (() => void) | undefined;
-  /** Brings the trailing part to the very edge, for a check box or button. */
+  /** Reduces the right padding, for a trailing checkbox or button. */
   hasControl?: boolean;
 }
 
@@ -74,7 +74,7 @@ export function DecorationListItem(props: DecorationListItemProps) {
 
 interface SelectedDecorationListItemProps extends RowProps {
   isSelected: boolean;
-  /** While rows are being selected, a press selects too. */
+  /** In selection mode, pressing the row toggles its selection. */
   isEditing: boolean;
   isInvalid?: boolean;
   onSelected: () => void;

@@ -1,4 +1,4 @@
-/** A row that slides or fades away when told to, and then tells its owner. */
+/** A row that slides or fades out when `isDismissed` is set, and then calls `onDismissed`. */
 import { useContext, useEffect, useEffectEvent, useRef, type ReactNode } from 'react';
 import { animate, curves } from '../../theme/motion.ts';
 import { KeepRow } from './ReorderList.tsx';
@@ -12,7 +12,7 @@ interface ExternalDismissibleProps {
 
 const duration = 400;
 
-/** The row keeps its height until the part `collapseFrom` of the time has passed. */
+/** `collapseFrom` is the fraction of the duration after which the row's height starts to collapse. */
 const effects = {
   slide: { collapseFrom: 0.3, frames: { translate: ['0', '100%'] }, until: 1 },
   fade: { collapseFrom: 0.2, frames: { opacity: [1, 0] }, until: 0.6 },
@@ -23,7 +23,7 @@ export function ExternalDismissible(props: ExternalDismissibleProps) {
   const row = useRef<HTMLDivElement>(null);
   const keepRow = useContext(KeepRow);
   const hasStarted = useRef(false);
-  const tellOwner = useEffectEvent(() => {
+  const notifyDismissed = useEffectEvent(() => {
     if (row.current) onDismissed?.();
   });
 
@@ -33,7 +33,7 @@ export function ExternalDismissible(props: ExternalDismissibleProps) {
     const release = keepRow(row.current!);
     void dismiss(row.current!, effect).then(() => {
       release();
-      tellOwner();
+      notifyDismissed();
     });
   }, [isDismissed, effect, keepRow]);
 

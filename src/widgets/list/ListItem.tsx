@@ -1,4 +1,4 @@
-/** A settings row: plain, or with a switch, check box or radio button. */
+/** A settings row: plain, or with a switch, checkbox or radio button. */
 import type { KeyboardEvent, MouseEvent, ReactNode, Ref } from 'react';
 import { Pressable } from '../card/Pressable.tsx';
 import { CommonCheckBox, Radio, Switch } from '../control/Switch.tsx';
@@ -8,9 +8,9 @@ export interface RowProps {
   leading?: ReactNode;
   title: ReactNode;
   subtitle?: ReactNode;
-  /** In pixels: between the leading part and the title. */
+  /** Gap between the leading part and the title, in pixels. */
   titleGap?: number | undefined;
-  /** In pixels: above and below the texts. */
+  /** Vertical padding, in pixels. */
   minPadding?: number | undefined;
   /** In pixels. */
   minHeight?: number | undefined;
@@ -66,11 +66,12 @@ interface RadioItemProps extends RowProps {
 
 export function RadioItem({ isSelected, onSelected, group, ...row }: RadioItemProps) {
   const radio = <Radio isSelected={isSelected} onSelected={onSelected} group={group} />;
-  // A radio button reports no change when it is picked again. A tap beside it arrives twice, once from the button.
+  // A selected radio button fires no change event. A tap on the label bubbles up twice, so only count the click from
+  // the input.
   const pickAgain = ({ target }: MouseEvent) => {
     if (isSelected && target instanceof HTMLInputElement) onSelected?.();
   };
-  // Nor does the space bar click one that is picked already.
+  // The space bar does not fire a click on a selected radio button either.
   const pickAgainByKey = (event: KeyboardEvent) => {
     if (!isSelected || event.key !== ' ' || !(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();

@@ -1,4 +1,4 @@
-/** Settings rows that open something: a page that grows out of the row, a choice of options, a text to edit. */
+/** Settings rows that open something: a page that expands from the row, an options dialog or an input dialog. */
 import { useRef, type ReactNode } from 'react';
 import { useShow } from '../../navigation/NavigatorView.tsx';
 import { useDialogs } from '../dialog/dialogs.tsx';
@@ -9,7 +9,7 @@ import { ListItem, type RowProps } from './ListItem.tsx';
 interface OpenItemProps<T> extends RowProps {
   trailing?: ReactNode;
   page: ReactNode;
-  /** With what the page is closed with, if anything. */
+  /** Called with the page's result, if any. */
   onClosed?: (value: T | undefined) => void;
 }
 

@@ -31,7 +31,7 @@ function Rules({ items: first }: { items: string[] }) {
 const shown = (screen: { container: Element }) =>
   [...screen.container.querySelectorAll('li')].map((row) => row.textContent);
 
-test('a finger moves a row after a long press, and scrolls without one', async () => {
+test('a touch drag moves a row after a long press, and scrolls without one', async () => {
   const screen = await render(<Rules items={names(30)} />);
   const row = (name: string) => screen.getByRole('button', { name, exact: true }).element();
   const page = screen.getByTestId('page').element();
@@ -46,7 +46,7 @@ test('a finger moves a row after a long press, and scrolls without one', async (
   expect(shown(screen).join()).toContain('Rule 3,Rule 1,Rule 4');
 });
 
-test('a row is moved by mouse and by keyboard; equal rows stay apart', async () => {
+test('a row is moved by mouse and by keyboard; duplicate rows stay distinct', async () => {
   const screen = await render(<Rules items={['a', 'b', 'a', 'c']} />);
   const row = screen.getByRole('button', { name: 'b' });
   await userEvent.dragAndDrop(row, screen.getByRole('button', { name: 'c' }));
@@ -59,7 +59,7 @@ test('a row is moved by mouse and by keyboard; equal rows stay apart', async () 
   await expect.element(screen.getByRole('status')).toHaveTextContent('b, 2 / 4');
 });
 
-test('of 20,000 rows only those in sight are drawn', async () => {
+test('a list of 20,000 rows renders only the visible ones', async () => {
   const screen = await render(<Rules items={names(20_000)} />);
   expect(shown(screen).length).toBeLessThan(30);
   screen.getByTestId('page').element().scrollTo(0, 1e9);

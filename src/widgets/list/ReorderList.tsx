@@ -1,4 +1,4 @@
-/** Rounded block of rows that can be moved. Only what is seen is drawn, as rule lists are long. */
+/** Rounded block of reorderable rows. It is virtualized because rule lists are long. */
 import { createContext, useCallback, useMemo, useRef, useState, type ReactNode } from 'react';
 import { Virtualizer, type VirtualizerHandle } from 'virtua';
 import { moveItem } from '../../common/collections.ts';
@@ -10,17 +10,17 @@ import css from './ReorderList.module.css';
 
 interface ReorderListProps<T> {
   items: readonly T[];
-  /** Tells the items apart. Equal items may have equal keys. */
+  /** Identifies an item. Duplicate items may share a key. */
   keyOf: (item: T) => unknown;
-  /** A row, usually a `DecorationListItem`: it learns its place in the block. */
+  /** Renders a row, usually a `DecorationListItem`, which gets its position in the block from context. */
   children: (item: T, index: number) => ReactNode;
-  /** `to` is the item's index in the new list. Without it, the rows stay where they are. */
+  /** `to` is the item's index in the new list. Reordering is disabled if this handler is omitted. */
   onMoved?: ((from: number, to: number) => void) | undefined;
-  /** Items on their way out: the block is rounded as if they were gone. */
+  /** Items being removed: the block is rounded as if they were already gone. */
   excluded?: ReadonlySet<T>;
 }
 
-/** Keeps the row around an element drawn, also when it leaves the screen, until the answer is called. */
+/** Keeps the row that contains `element` mounted, even off screen, until the returned function is called. */
 export const KeepRow = createContext<(element: Element) => () => void>(() => () => {});
 
 export function ReorderList<T>({ items, keyOf, children, onMoved, excluded }: ReorderListProps<T>) {
@@ -82,7 +82,7 @@ export function ReorderList<T>({ items, keyOf, children, onMoved, excluded }: Re
   );
 }
 
-/** Equal keys get a number behind them. */
+/** Makes duplicate keys unique by appending a counter. */
 function distinctKeys(keys: readonly unknown[]): string[] {
   const counts = new Map<string, number>();
   return keys.map((key) => {
@@ -93,7 +93,7 @@ function distinctKeys(keys: readonly unknown[]): string[] {
   });
 }
 
-/** The rows between the old and the new place of the held one make room for it. */
+/** Returns a row's index during a drag: the rows between `from` and `to` shift to make room. */
 function placeDuring({ from, to }: { from: number; to: number }, index: number) {
   if (index === from) return to;
   if (index > from && index <= to) return index - 1;

@@ -1,4 +1,4 @@
-/** Long list with the newest entry on top. It is drawn only where it is seen and can follow its newest entry. */
+/** Virtual list with the newest entry on top, which can auto-scroll to that entry. */
 import {
   useEffect,
   useEffectEvent,
@@ -14,11 +14,11 @@ import { Virtualizer } from 'virtua';
 import css from './ScrollToEndBox.module.css';
 
 interface ScrollToEndBoxProps<T> {
-  /** From old to new. */
+  /** Oldest first. */
   items: readonly T[];
   keyOf: (item: T) => string | number | bigint;
   isFollowing: boolean;
-  /** The user has scrolled by hand. */
+  /** Called when the user scrolls manually. */
   onStopped: () => void;
   children: (item: T) => ReactNode;
 }
@@ -56,7 +56,7 @@ export function ScrollToEndBox<T>({
       className={css.box}
       tabIndex={0}
       onKeyDown={(event: KeyboardEvent) => isFollowing && scrollKeys.has(event.key) && onStopped()}
-      // Only the scroll bar is part of the box itself.
+      // The box itself is the target only when its scrollbar is pressed.
       onPointerDown={(event) => isFollowing && event.target === box.current && onStopped()}
     >
       <Virtualizer as="ul" item="li" {...(isFollowing ? { data: newestFirst } : steps)}>
@@ -71,15 +71,16 @@ export function ScrollToEndBox<T>({
 }
 
 /**
- * New entries come in above while the oldest go away below. The list is told of one after the other: then it knows by
- * how much the rest has moved, and what the user reads stays in its place.
+ * New entries are added at the top while the oldest are dropped at the bottom. Passing the two changes to the
+ * virtualizer in separate renders lets it compute the shift and keep the user's reading position.
  */
 function useSteps<T>(newestFirst: readonly T[], box: RefObject<HTMLElement | null>) {
   const [drawn, setDrawn] = useState(newestFirst);
   useLayoutEffect(() => {
-    // oxlint-disable-next-line react/set-state-in-effect -- the second step cannot be the first
+    // oxlint-disable-next-line react/set-state-in-effect -- the two steps need separate renders
     setDrawn(newestFirst);
-    // Where even that went away, the browser has scrolled by itself. The list would hear of it a frame too late.
+    // If the visible entries were dropped too, the browser has adjusted the scroll position. The virtualizer would get
+    // that scroll event a frame too late.
     queueMicrotask(() => box.current?.dispatchEvent(new Event('scroll')));
   }, [drawn, newestFirst, box]);
   const isNew = drawn !== newestFirst;

@@ -7,7 +7,7 @@ interface ListHeaderProps {
   title: string;
   subtitle?: string;
   actions?: ReactNode;
-  /** Less room above: the first on its page. */
+  /** Reduces the top padding, for the first header on a page. */
   isFirst?: boolean | undefined;
 }
 
@@ -31,7 +31,7 @@ interface SectionProps {
   children: ReactNode;
 }
 
-/** Without rows there is no title either. */
+/** Renders nothing, not even the title, if there are no rows. */
 export function Section({ title, isFirst, isDivided = true, children }: SectionProps) {
   const rows = Children.toArray(children);
   if (rows.length === 0) return null;

@@ -11,7 +11,7 @@ import { RadioItem, SwitchItem } from './ListItem.tsx';
 import { OptionsItem } from './OpenItem.tsx';
 import { ScrollToEndBox } from './ScrollToEndBox.tsx';
 
-test('a tap anywhere on a row of a switch or radio button counts once', async () => {
+test('a tap anywhere on a switch or radio row fires once', async () => {
   const onChanged = vi.fn();
   const onSelected = vi.fn();
   await render(
@@ -24,14 +24,14 @@ test('a tap anywhere on a row of a switch or radio button counts once', async ()
   await page.getByText('Allow LAN').click();
   await page.getByRole('switch', { name: 'Allow LAN' }).click();
   expect(onChanged.mock.calls).toEqual([[true], [true]]);
-  await page.getByText('Rule').click(); // picked again
+  await page.getByText('Rule').click(); // already selected
   await page.getByRole('radio', { name: 'Global' }).click();
   page.getByRole('radio', { name: 'Rule' }).element().focus();
   await userEvent.keyboard(' ');
   expect(onSelected).toHaveBeenCalledTimes(3);
 });
 
-test('a row is one button, and the control in it another', async () => {
+test('a row and the control inside it are separate buttons', async () => {
   const onPressed = vi.fn();
   const onEdit = vi.fn();
   const edit = <IconButton icon="" label="Edit" onPressed={onEdit} />;
@@ -46,7 +46,7 @@ test('a row is one button, and the control in it another', async () => {
   expect([onPressed.mock.calls.length, onEdit.mock.calls.length]).toEqual([1, 1]);
 });
 
-test('a dismissed choice changes nothing, and "none" can be chosen', async () => {
+test('dismissing the options dialog changes nothing, and null can be chosen', async () => {
   const onChanged = vi.fn();
   const dialog = { title: 'Agent', options: [null, 'curl'], value: 'curl', textOf: String };
   await render(
@@ -73,7 +73,7 @@ test.each([
   expect(rows.map((_, index) => itemPosition(index, rows, new Set(excluded)))).toEqual(positions);
 });
 
-test('a row that is sent away collapses and tells its owner once', async () => {
+test('a dismissed row collapses and calls onDismissed once', async () => {
   const onDismissed = vi.fn();
   const row = (isDismissed: boolean) => (
     <ExternalDismissible isDismissed={isDismissed} onDismissed={onDismissed}>

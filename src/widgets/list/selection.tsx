@@ -1,4 +1,4 @@
-/** Selecting rows of a list, and the buttons for it in the app bar. Back first clears the selection. */
+/** Row selection for a list, and its app bar buttons. Going back clears the selection first. */
 import deleteIcon from '@material-design-icons/svg/filled/delete.svg?raw';
 import { useMemo, useState } from 'react';
 import { toggle } from '../../common/collections.ts';
@@ -11,12 +11,12 @@ export interface Selection<Id> {
   /** True while anything is selected. */
   isSelecting: boolean;
   toggle: (id: Id) => void;
-  /** Selects all, or none when all are selected. */
+  /** Selects all rows, or clears the selection if all are already selected. */
   toggleAll: () => void;
   clear: () => void;
 }
 
-/** `ids` are those of all rows: what leaves the list is no longer selected. */
+/** `ids` lists all rows; a row that leaves the list is deselected. */
 export function useSelection<Id>(
   ids: readonly Id[],
   { isSingle = false, isClearedByBack = true } = {},
@@ -42,7 +42,7 @@ interface SelectionActionsProps {
   selection: Pick<Selection<never>, 'isSelecting' | 'toggleAll'>;
   onAdd: () => void;
   onDelete: () => void;
-  /** For a list of which one row is selected at a time; takes the place of "Select all". */
+  /** For single-selection lists: shows "Edit" instead of "Select all". */
   onEdit?: () => void;
 }
 

@@ -1,4 +1,4 @@
-/** Rows and option cards that each show one field of a stored record and change nothing else. */
+/** Rows and option cards that each edit a single field of a stored record. */
 import { useAtom } from 'jotai';
 import type { Holder } from '../../common/atoms.ts';
 import { SettingInfoCard } from '../card/CommonCard.tsx';
@@ -11,9 +11,9 @@ import { ListHeader } from './Section.tsx';
 import css from './setting-rows.module.css';
 
 interface SettingProps<T> {
-  /** Make it with `field(provider, name)`. */
+  /** Create it with `field(provider, name)`. */
   field: Holder<T>;
-  /** Also the title of what the row opens. */
+  /** Also the title of the page or dialog that the row opens. */
   title: string;
   subtitle?: string;
   icon?: string;
@@ -25,7 +25,7 @@ const rowOf = ({ title, subtitle, icon }: Omit<SettingProps<never>, 'field'>) =>
   leading: icon && <Icon svg={icon} />,
 });
 
-/** A field that is no truth value says which of its values mean on and off. */
+/** A non-boolean field must specify which values mean on and off. */
 type SwitchValues<T> = [T] extends [boolean] ? object : { on: NoInfer<T>; off: NoInfer<T> };
 
 export function SwitchSetting<T>(props: SettingProps<T> & SwitchValues<T>) {
@@ -53,7 +53,7 @@ export function OptionsSetting<T>({ field, options, textOf = String, ...row }: O
 
 interface TextSettingProps extends Omit<SettingProps<string>, 'subtitle'> {
   validator?: Validator;
-  /** The default that "Reset" puts back. */
+  /** The default value that "Reset" restores. */
   resetValue?: string;
 }
 

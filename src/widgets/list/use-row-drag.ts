@@ -1,4 +1,4 @@
-/** Dragging a row of a virtual list to another place. */
+/** Drag-to-reorder for the rows of a virtual list. */
 import { useRef, useState, type RefObject } from 'react';
 import { flushSync } from 'react-dom';
 import type { VirtualizerHandle } from 'virtua';
@@ -13,7 +13,7 @@ interface RowDragOptions {
   onMoved: ((from: number, to: number) => void) | undefined;
 }
 
-/** The row as it lies in the list, and where the finger took hold of it. */
+/** The dragged row's original position in the list, and the pointer's offset within it (`grip`). */
 interface HeldRow {
   element: HTMLElement;
   key: string;
@@ -23,7 +23,7 @@ interface HeldRow {
   to: number;
 }
 
-/** Answers what is dragged, from where, and to where by now. The held row itself follows the finger. */
+/** Returns the current drag (key, source index and target index), or null. The dragged row follows the pointer. */
 export function useRowDrag({ list, rows, startMargin, keys, onMoved }: RowDragOptions) {
   const held = useRef<HeldRow>(null);
   const [drag, setDrag] = useState<{ key: string; to: number; height: number } | null>(null);
@@ -66,7 +66,7 @@ export function useRowDrag({ list, rows, startMargin, keys, onMoved }: RowDragOp
       { translate: [start, element.style.translate] },
       { duration: 200, easing: curves.standard },
     );
-    // In one step, so that no row is ever seen in its old place.
+    // Commit both changes in one render, so that no row flashes in its old position.
     flushSync(() => {
       setDrag(null);
       if (from >= 0 && to !== from) onMoved?.(from, to);

@@ -1,11 +1,11 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { scrollParent } from '../scroll-parent.ts';
 
-/** For a virtual list within a page: what scrolls it, and how far below the top of the page it begins. */
+/** Finds the scroll container of a virtual list inside a page, and the list's offset from the top of it. */
 export function useScroller(list: RefObject<HTMLElement | null>) {
   const scrollRef = useRef<HTMLElement>(null);
   const [startMargin, setStartMargin] = useState(0);
-  // After every drawing, as something may have been put above the list.
+  // Runs after every render, because content may have been inserted above the list.
   useLayoutEffect(() => {
     const element = list.current!;
     const scroller = (scrollRef.current = scrollParent(element) ?? document.body);

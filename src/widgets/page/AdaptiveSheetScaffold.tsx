@@ -1,4 +1,4 @@
-/** Frame of what a sheet shows: header with close or back button, in the form of the sheet around it. */
+/** Frame for a sheet's content: a header with a close or back button, adapted to the type of sheet. */
 import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
 import { useState, type ReactNode, type UIEvent } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
@@ -13,9 +13,9 @@ import css from './AdaptiveSheetScaffold.module.css';
 interface AdaptiveSheetScaffoldProps {
   title: string;
   actions?: ReactNode;
-  /** In place of one step back. */
+  /** Replaces the default back action. */
   onBack?: () => void;
-  /** In a bottom sheet the content scrolls under the header; start it with `useSheet().contentOffset`. */
+  /** In a bottom sheet, lets the content scroll under the header. Pad its top by `useSheet().contentOffset`. */
   overlayHeader?: boolean;
   children: ReactNode;
 }

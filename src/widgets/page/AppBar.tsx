@@ -1,4 +1,4 @@
-/** Title bar of a page: back button, title, actions. A search field can take the place of the title. */
+/** Title bar of a page (back button, title, actions), and the search bar that can replace it. */
 import backIcon from '@material-design-icons/svg/filled/arrow_back.svg?raw';
 import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
 import type { ReactNode } from 'react';
@@ -10,7 +10,7 @@ import css from './AppBar.module.css';
 
 interface AppBarProps {
   title?: string | undefined;
-  /** In place of the back button, which all but the home view have. */
+  /** Replaces the back button, which is shown everywhere but in the home view. */
   leading?: ReactNode;
   actions?: ReactNode;
   isCentered?: boolean;
@@ -29,7 +29,7 @@ export function AppBar({ title, leading, actions, isCentered }: AppBarProps) {
   );
 }
 
-/** One step back, as the phone's own back button. */
+/** Goes back one step, like the device's back button. */
 export function BackButton({ onPressed }: { onPressed?: (() => void) | undefined }) {
   const texts = useAppLocalizations();
   const navigator = useNavigator();

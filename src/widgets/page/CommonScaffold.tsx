@@ -1,4 +1,4 @@
-/** Frame of every page: app bar with search, progress line, keyword chips, content, floating button. */
+/** Frame of every page: app bar with search, progress bar, keyword chips, content, floating button. */
 import searchIcon from '@material-design-icons/svg/filled/search.svg?raw';
 import {
   createContext,
@@ -21,21 +21,21 @@ import { AppBar, SearchBar } from './AppBar.tsx';
 import { useSheet } from './sheets.tsx';
 import css from './CommonScaffold.module.css';
 
-/** Lets the user search in the page. */
+/** Enables search on the page. */
 export interface AppBarSearchState {
   onSearch: (text: string) => void;
-  /** False: there is no search button; `clearSearchQuery` starts it. */
+  /** If false, there is no search button; start a search with `clearSearchQuery`. */
   autoAddSearch?: boolean;
 }
 
 interface CommonScaffoldProps {
   title?: string;
-  /** In place of the usual bar. */
+  /** Replaces the default app bar. */
   appBar?: ReactNode;
   actions?: ReactNode;
   isLoading?: boolean;
   searchState?: AppBarSearchState | undefined;
-  /** Told the keywords that the user has added to filter by, at first none. */
+  /** Called with the filter keywords on mount (an empty list) and after every change. */
   onKeywordsUpdate?: ((keywords: readonly string[]) => void) | undefined;
   floatingActionButton?: ReactNode;
   children: ReactNode;
@@ -50,7 +50,7 @@ interface Scaffold {
 
 const ScaffoldContext = createContext<Scaffold | undefined>(undefined);
 
-/** The page around the component; undefined when there is none. */
+/** Returns the enclosing scaffold, or undefined if there is none. */
 export const useScaffold = () => useContext(ScaffoldContext);
 
 export function CommonScaffold(props: CommonScaffoldProps) {

@@ -1,4 +1,4 @@
-/** Pages that edit a list of texts or a map of texts. Going back answers the edited list or map. */
+/** Pages that edit a list or a map of strings. Going back closes the page with the edited value. */
 import resetIcon from '@material-design-icons/svg/filled/replay.svg?raw';
 import { useState } from 'react';
 import { moveItem } from '../../common/collections.ts';
@@ -45,7 +45,7 @@ interface EntriesPageProps {
   title: string;
   entries: readonly Entry[];
   hasKeys?: boolean;
-  /** The part of an entry that no other may have. */
+  /** The part of an entry that must be unique. */
   idOf: (entry: Entry) => string;
   resultOf: (entries: readonly Entry[]) => unknown;
 }
@@ -61,7 +61,7 @@ function EntriesPage({ title, entries: given, hasKeys = false, idOf, resultOf }:
     route?.close(resultOf(entries));
     return false;
   });
-  // After that guard, so that back clears a selection before it closes the page.
+  // Must come after the guard above, so that back clears the selection before it closes the page.
   const selection = useSelection(entries.map(idOf));
 
   const change = async (index: number) => {
@@ -122,7 +122,7 @@ const isSame = (some: readonly Entry[], others: readonly Entry[]) =>
   some.length === others.length &&
   some.every(({ key, value }, index) => key === others[index]!.key && value === others[index]!.value);
 
-/** Asks for a new entry, or for the new form of one that is given. */
+/** Returns a function that prompts for a new entry, or edits the given one. */
 function useEntryDialog(hasKeys: boolean, idOf: (entry: Entry) => string) {
   const texts = useAppLocalizations();
   const { askEntry } = useDialogs();

@@ -1,4 +1,4 @@
-/** Tabs over pages that are swiped. Only the shown page and its neighbours are drawn. */
+/** Tabs over swipeable pages. Only the current page and its neighbours are rendered. */
 import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
 import css from './TabPages.module.css';
 import { useSwiping } from './use-swiping.ts';
@@ -10,10 +10,10 @@ interface TabPage {
 
 interface TabPagesProps<T extends TabPage> {
   tabs: readonly T[];
-  /** Id of the shown page. */
+  /** Id of the current page. */
   value: string | undefined;
   onChanged: (id: string) => void;
-  /** Stands at the end of the strip while the tabs do not fit. */
+  /** Rendered at the end of the tab strip when the tabs overflow. */
   more?: ReactNode;
   children: (tab: T) => ReactNode;
 }

@@ -1,6 +1,6 @@
 import { useRef, type PointerEvent } from 'react';
 
-/** Handlers for the header of a bottom sheet: dragged down far or fast enough, the sheet closes. */
+/** Pointer handlers for a bottom sheet's header. Dragging it down far or fast enough closes the sheet. */
 export function useDragToClose(leave: () => boolean) {
   const drag = useRef<{ startY: number; time: number; sheet: HTMLElement }>(undefined);
   const end = ({ clientY }: PointerEvent) => {

@@ -20,7 +20,7 @@ function Adder() {
   return <button onClick={() => scaffold!.addKeyword('tcp')}>Add keyword</button>;
 }
 
-test('search mode: typing reports, the cross clears and then leaves, back leaves', async () => {
+test('search mode reports input; the close button clears and then exits; back exits', async () => {
   const onSearch = vi.fn();
   const onKeywords = vi.fn();
   await render(
@@ -51,18 +51,18 @@ test('search mode: typing reports, the cross clears and then leaves, back leaves
   expect(onKeywords.mock.calls).toEqual([[[]], [['tcp']], [[]]]);
 });
 
-/** A button that opens a page or sheet, and beside it the answer. */
+/** A button that opens a page or sheet, with its result beside it. */
 function Opening({ open, children }: { open: 'page' | 'sheet'; children: ReactNode }) {
   const show = useShow();
   const showSheet = useShowSheet();
-  const [answer, setAnswer] = useState('nothing yet');
-  const answered = () =>
+  const [result, setResult] = useState('nothing yet');
+  const showContent = () =>
     open === 'page' ? show({ surface: 'page', content: children }) : showSheet(children);
   const text = (given: unknown) => JSON.stringify(given instanceof Map ? [...given] : given) ?? 'dismissed';
   return (
     <>
-      <button onClick={() => void answered().then((given) => setAnswer(text(given)))}>Open</button>
-      <output>{answer}</output>
+      <button onClick={() => void showContent().then((given) => setResult(text(given)))}>Open</button>
+      <output>{result}</output>
       <MessageDialogs />
     </>
   );
@@ -133,7 +133,7 @@ test('a bottom sheet closes when it is pulled down far enough', async () => {
   await expect.element(page.getByRole('status')).toHaveTextContent('dismissed');
 });
 
-test('a list is edited and handed over when going back', async () => {
+test('going back returns the edited list', async () => {
   await opened('page', <ListInputPage title="Servers" items={['one', 'two']} />);
   const field = page.getByRole('textbox', { name: 'Value' });
   await button('Add').click();
@@ -157,7 +157,7 @@ test('a list is edited and handed over when going back', async () => {
   await expect.element(page.getByRole('status').first()).toHaveTextContent('["two","three"]');
 });
 
-test('a map is reset only after the question', async () => {
+test('a map is reset only after confirmation', async () => {
   await opened('page', <MapInputPage title="Hosts" map={new Map([['a.org', '192.0.2.1']])} />);
   await page.getByRole('button', { name: 'a.org' }).click();
   await page.getByRole('textbox', { name: 'Value' }).fill('192.0.2.2');
@@ -184,7 +184,7 @@ function Tabs() {
   );
 }
 
-test('a finger swipes tabs sideways and scrolls their lists; only near pages are drawn', async () => {
+test('touch swipes between tabs and scrolls their lists; only adjacent pages are rendered', async () => {
   await render(
     <NavigatorView>
       <Tabs />

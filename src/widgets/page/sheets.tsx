@@ -1,4 +1,4 @@
-/** Opens a sheet from below on a phone and from the side on a wide screen. A sheet can hold pages of its own. */
+/** Opens a bottom sheet on narrow screens and a side sheet on wide ones. A sheet can contain its own pages. */
 import { createContext, useCallback, useContext, type ReactNode } from 'react';
 import { NavigatorView, useRoute, useShow } from '../../navigation/NavigatorView.tsx';
 import type { Route } from '../../navigation/navigator.ts';
@@ -6,17 +6,17 @@ import { isMobileView } from '../../navigation/transitions.ts';
 import css from './sheets.module.css';
 
 interface SheetOptions {
-  /** Of a side sheet; 360 unless given. `Infinity` lets it cover the page. */
+  /** Maximum width of a side sheet; defaults to 360. `Infinity` lets it cover the page. */
   maxWidth?: number;
-  /** A bottom sheet that may take the whole height. */
+  /** Lets a bottom sheet take the full height. */
   isScrollControlled?: boolean;
-  /** On a phone: a page in place of a bottom sheet. */
+  /** On narrow screens, opens a page instead of a bottom sheet. */
   isPage?: boolean;
-  /** A page on wide screens too. */
+  /** Opens a page on all screen sizes. */
   forceFullScreen?: boolean;
 }
 
-/** Resolves with the value that the sheet is closed with. */
+/** The returned function resolves with the value that the sheet is closed with. */
 export function useShowSheet() {
   const show = useShow();
   return useCallback(
@@ -46,14 +46,14 @@ export type SheetType = 'bottomSheet' | 'sideSheet' | 'page';
 
 interface Sheet {
   type: SheetType;
-  /** Closes the whole sheet from any depth, without a question. */
+  /** Closes the whole sheet from any depth, bypassing back guards. */
   close: (value?: unknown) => void;
-  /** Closes it as a step back would: what is inside may ask first. Answers whether it is closed now. */
+  /** Goes back one step, so back guards may intervene. Returns whether the sheet is now closed. */
   leave: () => boolean;
   contentOffset: number;
 }
 
-/** The sheet around the component, or its page when there is none. */
+/** Returns the enclosing sheet, or the enclosing page if there is no sheet. */
 export function useSheet(): Sheet {
   const page = useRoute();
   const sheet = useContext(SheetRoute);
@@ -71,14 +71,14 @@ export function useSheet(): Sheet {
   };
 }
 
-/** The heading of a page or sheet has this id; it is the name of the sheet for screen readers. */
+/** Returns the id for the heading of a page or sheet. That heading is the sheet's accessible name. */
 export function useHeadingId(): string | undefined {
   const page = useRoute();
   const sheet = useContext(SheetRoute);
   return (page ?? sheet)?.id;
 }
 
-/** Put it around a sheet's content, and the pages that the content opens stay inside the sheet. */
+/** Wrap a sheet's content in this to keep the pages it opens inside the sheet. */
 export function SheetPages({ children }: { children: ReactNode }) {
   return (
     <div className={css.pages}>

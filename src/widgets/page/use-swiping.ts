@@ -1,16 +1,16 @@
-/** Swiping between pages that stand side by side in an element with scroll snapping. */
+/** Swiping between pages laid out side by side in a scroll-snap container. */
 import { useLayoutEffect, useRef, useState, type UIEvent } from 'react';
 import { prefersReducedMotion } from '../../theme/motion.ts';
 
 /**
- * Scrolls to the shown page, and reports the page that a swipe ended on. The browser keeps it in view on a resize.
- * A page more than `maxSlide` pages away is shown at once. `position` is the index of the page in view; between two
- * pages it is a fraction that rounds to the nearer one.
+ * Scrolls to the page `shown` and reports the page that a swipe ends on. The browser keeps it in view on a resize.
+ * Jumps of more than `maxSlide` pages are not animated. `position` is the index of the page in view; between two pages
+ * it is a fraction that rounds to the nearer one.
  */
 export function useSwiping(shown: number, onSwiped: (index: number) => void, maxSlide = 1) {
   const pages = useRef<HTMLDivElement>(null);
   const isFirst = useRef(true);
-  // Swipes that follow each other quickly end only once, and pass pages on their way.
+  // Tracked separately from `shown`: quick successive swipes pass several pages but fire only one `scrollend`.
   const [position, setPosition] = useState(shown);
   useLayoutEffect(() => {
     const element = pages.current!;
@@ -31,7 +31,7 @@ export function useSwiping(shown: number, onSwiped: (index: number) => void, max
   return { pages, handlers, position };
 }
 
-/** In coarse steps, so that a swipe causes a few renders and not one for each frame. */
+/** Returns the position in coarse steps, so that a swipe causes a few renders instead of one per frame. */
 function positionOf(element: HTMLElement): number {
   const exact = element.scrollLeft / element.clientWidth || 0;
   const nearest = Math.round(exact);

@@ -1,4 +1,4 @@
-/** Signs that something runs: the turning star, the thin line and the small ring. */
+/** Progress indicators: the star-shaped spinner, the progress bar and the progress ring. */
 import { useLayoutEffect, useRef } from 'react';
 import { prefersReducedMotion } from '../../theme/motion.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
@@ -8,10 +8,10 @@ import css from './CommonCircleLoading.module.css';
 const star = (points: number) =>
   starPath({ points, innerRadius: 0.8, pointRounding: 0.5, valleyRounding: 0.1 });
 
-/** From 3 points to 9 and back, in milliseconds. */
+/** Time to morph from 3 points to 9 and back, in milliseconds. */
 const period = 2000;
 
-/** As large as the room it is given, and 32 pixels where there is no limit. */
+/** Fills its container, with a minimum size of 32 pixels. */
 export function CommonCircleLoading() {
   const { loading } = useAppLocalizations();
   const outline = useRef<SVGPathElement>(null);
@@ -32,9 +32,9 @@ export function CommonCircleLoading() {
 }
 
 interface ProgressProps {
-  /** What it shows, when that is not loading. */
+  /** Accessible name; defaults to "Loading". */
   label?: string;
-  /** From 0 to 1. Without it nobody knows how long it takes. */
+  /** From 0 to 1. Indeterminate if omitted. */
   value?: number;
 }
 

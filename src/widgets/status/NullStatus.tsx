@@ -1,4 +1,4 @@
-/** What an empty list shows: a picture in a star, above a line of text. */
+/** Empty state of a list: an illustration in a star, above a line of text. */
 import { pictures } from './pictures.tsx';
 import { starPath, type StarShape } from './star.ts';
 import css from './NullStatus.module.css';

@@ -6,7 +6,7 @@ import { StatusMessages } from './StatusMessages.tsx';
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 afterEach(() => void vi.useRealTimers());
 
-test('notices come one after another, 3 seconds each; the button of one ends it', async () => {
+test('notices are shown one at a time for 3 seconds each; the action button dismisses its notice', async () => {
   const { container } = await render(<StatusMessages />);
   const shown = () =>
     container.querySelector('[role=status]')!.lastElementChild!.lastElementChild!.textContent;

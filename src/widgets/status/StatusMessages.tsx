@@ -1,4 +1,4 @@
-/** Shows the notices that wait in the queue at the top of the screen, one after another. */
+/** Shows the queued notices at the top of the screen, one at a time. */
 import { useEffect, useRef, useSyncExternalStore, type PointerEvent } from 'react';
 import { waitingMessages, type Notice } from '../../navigation/messages.ts';
 import { animate } from '../../theme/motion.ts';
@@ -47,7 +47,7 @@ function NoticeCard({ notice }: { notice: Notice }) {
   );
 }
 
-/** Moves with the finger; past a third of its width, or thrown, it flies off. */
+/** Swipe to dismiss: the card follows the pointer, and flies off if flung or dragged past a third of its width. */
 function useSwipeAway(onGone: () => void) {
   const start = useRef<{ x: number; time: number }>(undefined);
   return {

@@ -18,7 +18,7 @@ test.each([
   expect([container.textContent, container.querySelector('progress')?.value]).toEqual([text, share]);
 });
 
-test('the time since an update is renewed each minute, and when the page comes back', async () => {
+test('the time since an update refreshes every minute and when the page becomes visible', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   const { container } = await render(<LastUpdateTimeText time={now()} />);

@@ -1,4 +1,4 @@
-/** Used and total traffic of a subscription, when it ends and when it was last updated. */
+/** Used and total traffic of a subscription, its expiry date and the time of its last update. */
 import { useEffect, useReducer } from 'react';
 import { fromSeconds, type DateTime } from '../../../values/time.ts';
 import { formatDate } from '../../common/display-text.ts';
@@ -9,12 +9,12 @@ import { trafficText } from '../../models/traffic.ts';
 import { ProgressBar } from './CommonCircleLoading.tsx';
 import css from './SubscriptionInfoView.module.css';
 
-/** Nothing for a profile without limits. */
+/** Renders nothing for a profile without a traffic limit. */
 export function SubscriptionInfoView({ info }: { info: SubscriptionInfo | null }) {
   const { infiniteTime, trafficUsage } = useAppLocalizations();
   if (!info || info.total === 0n) return null;
   const used = info.upload + info.download;
-  // Providers report more used than there is, and dates beyond the calendar.
+  // Providers may report usage above the total, and dates that are out of range.
   const end = info.expire === 0n ? '' : formatDate(fromSeconds(Number(info.expire)));
   return (
     <div className={css.subscription}>
@@ -26,14 +26,14 @@ export function SubscriptionInfoView({ info }: { info: SubscriptionInfo | null }
   );
 }
 
-/** How long ago that was; it stays right while it is shown. */
+/** Relative time ("5 minutes ago") that stays up to date. */
 export function LastUpdateTimeText({ time }: { time: DateTime | null }) {
   const texts = useAppLocalizations();
   useEveryMinute();
   return time && relativeTimeText(time, texts);
 }
 
-/** Draws the component again each minute, and at once when the page comes back into view. */
+/** Re-renders the component every minute and whenever the page's visibility changes. */
 function useEveryMinute() {
   const [, refresh] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {

@@ -1,11 +1,11 @@
-/** The drawings of empty lists, in the colours of the theme. Each fills the middle of a box of 200 by 200. */
+/** Empty-state illustrations in the theme's colours. Each is centred in a 200 by 200 box. */
 import type { ReactNode } from 'react';
 
 const paper = 'var(--surface)';
 const faint = 'var(--outline-variant)';
 const accent = 'var(--primary)';
 
-/** Lines of text of the given widths. */
+/** Placeholder text lines of the given widths. */
 const lines = (x: number, y: number, widths: readonly number[]) =>
   widths.map((width, index) => (
     <rect key={index} x={x} y={y + index * 14} width={width} height="6" rx="3" fill={faint} />

@@ -1,11 +1,11 @@
 /** Outline of a star with rounded points and valleys, as the `d` of an SVG path that fills a box of 100 by 100. */
 
 export interface StarShape {
-  /** Between two whole numbers, the last point is still growing. */
+  /** May be fractional, in which case the last point is only partly grown. */
   points: number;
-  /** Distance of the valleys from the centre, as part of that of the points. */
+  /** Radius of the valleys, as a fraction of the radius of the points. */
   innerRadius: number;
-  /** The part of each edge that the round corners take; together at most 1. */
+  /** Fraction of each edge taken by the rounded corner. The two roundings add up to at most 1. */
   pointRounding: number;
   valleyRounding: number;
   /** In degrees. */
@@ -24,7 +24,7 @@ export function starPath(shape: StarShape): string {
   const arcs = corners.map((corner, index) =>
     roundCorner(corners.at(index - 1)!, corner, corners[(index + 1) % corners.length]!),
   );
-  // Rounding takes the tips away, so the star is drawn larger to fill its box again.
+  // Rounding cuts off the tips, so scale the star up to fill its box again.
   const size = 50 / Math.max(...arcs.map(({ reach }) => reach));
   const text = ({ x, y }: Place) => `${(50 + x * size).toFixed(2)} ${(50 + y * size).toFixed(2)}`;
   const lines = arcs.map(({ from, to, radius, isConvex }) => {
@@ -34,11 +34,11 @@ export function starPath(shape: StarShape): string {
   return `M${text(arcs.at(-1)!.to)}${lines.join('')}Z`;
 }
 
-/** Clockwise around the centre at 0, 0; the points reach 1. */
+/** Returns the corners clockwise around the origin, with the points at radius 1. */
 function cornersOf({ points, innerRadius, pointRounding, valleyRounding, rotation = 0 }: StarShape) {
   const corners: Corner[] = [];
   for (let index = 0; index < points; index++) {
-    // A point that is still growing is as narrow and as low as its part of a whole one.
+    // A partly grown point is scaled by its fraction in both width and height.
     const size = Math.min(1, points - index);
     const radius = innerRadius + (1 - innerRadius) * size;
     corners.push(cornerAt(index + size / 2, radius, pointRounding));
@@ -52,7 +52,7 @@ function cornersOf({ points, innerRadius, pointRounding, valleyRounding, rotatio
   }
 }
 
-/** The arc that touches both edges of a corner, and how far from the centre it comes. */
+/** Returns the arc tangent to both edges of a corner, and its distance from the centre (`reach`). */
 function roundCorner(before: Place, corner: Corner, after: Place) {
   const [a, b] = [before, after].map((next) => ({ x: next.x - corner.x, y: next.y - corner.y })) as [
     Place,

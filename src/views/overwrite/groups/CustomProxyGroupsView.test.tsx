@@ -26,7 +26,7 @@ async function show(...groups: Partial<ProxyGroup>[]) {
   return showPage(<CustomProxyGroupsView profileId={phone.profileId} />, phone);
 }
 
-test('a group needs a name of its own; emptied numbers are none', async () => {
+test('a group needs a unique name; a cleared number is stored as null', async () => {
   await show({ interval: 300 });
   await button('Add').click();
   const name = page.getByRole('textbox', { name: 'Name' });
@@ -40,7 +40,7 @@ test('a group needs a name of its own; emptied numbers are none', async () => {
     await button('Confirm').click();
   }
   await name.fill('Oth');
-  // This Enter only ends the composition of a word.
+  // This Enter only commits an IME composition.
   name
     .element()
     .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }));
@@ -62,7 +62,7 @@ test('a group needs a name of its own; emptied numbers are none', async () => {
     ]);
 });
 
-test('members that are added, removed and moved in haste are all saved', async () => {
+test('members that are added, removed and moved in quick succession are all saved', async () => {
   const { navigator } = await show({ proxies: ['Gone', 'North', 'DIRECT'] });
   await button(/^Mine/).click();
   await expect.element(button('Save')).toBeVisible();
@@ -74,7 +74,7 @@ test('members that are added, removed and moved in haste are all saved', async (
   await button('Remove North').click();
   await sheet.getByRole('button', { name: 'Add', exact: true }).click();
   await button('Add South').click();
-  // All in one turn, so that no quiet time passes however busy the machine is.
+  // All in one tick, so that the debounce cannot fire however busy the machine is.
   (button('Add REJECT').element() as HTMLElement).click();
   navigator.back();
   navigator.back();
@@ -83,7 +83,7 @@ test('members that are added, removed and moved in haste are all saved', async (
   expect(await stored()).toMatchObject([{ proxies: ['DIRECT', 'Gone', 'South', 'REJECT'] }]);
 });
 
-test('providers are members of their own kind, and including all of them keeps the list', async () => {
+test('providers are a separate member list, which "include all" does not clear', async () => {
   const { navigator } = await show({ use: ['Gone'] });
   await expect.element(button('Detected current proxy group is abnormal')).toBeVisible();
   await button(/^Mine/).click();
@@ -101,7 +101,7 @@ test('providers are members of their own kind, and including all of them keeps t
     .toMatchObject([{ use: ['Gone', 'Rented'], includeAllProviders: true, proxies: null }]);
 });
 
-test('Tab leads on to a section of choices that begins below the screen', async () => {
+test('Tab reaches a section of choices that starts off screen', async () => {
   await show({}, ...Array.from({ length: 8 }, (_, i) => ({ name: `Group ${i}` })));
   await button(/^Mine/).click();
   await button(/^Select proxies/).click();
@@ -112,7 +112,7 @@ test('Tab leads on to a section of choices that begins below the screen', async 
   expect(focused()).toBe('Add South');
 });
 
-test('a group is deleted under the name that it is stored with', async () => {
+test('a group is deleted by its stored name, not the edited one', async () => {
   await show({}, { name: 'Other' });
   await button(/^Mine/).click();
   await page.getByRole('textbox', { name: 'Name' }).fill('Other');
@@ -121,18 +121,18 @@ test('a group is deleted under the name that it is stored with', async () => {
   await expect.poll(async () => (await stored()).map(({ name }) => name)).toEqual(['Other']);
 });
 
-test('the icon is the typed address only when the page is left by its own button', async () => {
+test("the typed icon URL is applied only by the page's own back button", async () => {
   const { navigator } = await show({}, { name: 'Other', icon: 'used.svg' });
   await button(/^Mine/).click();
-  const address = page.getByRole('textbox', { name: 'Icon URL' });
+  const urlField = page.getByRole('textbox', { name: 'Icon URL' });
   await button('Icon Optional').click();
-  await address.fill('typed');
+  await urlField.fill('typed');
   navigator.back();
   await button('Icon Optional').click();
-  await address.fill('typed');
+  await urlField.fill('typed');
   await sheet.getByRole('button', { name: 'Back' }).click();
   await button('Icon typed').click();
-  await address.fill('used');
+  await urlField.fill('used');
   await button('used.svg').click();
   await expect.element(button('Icon used.svg')).toBeVisible();
 });

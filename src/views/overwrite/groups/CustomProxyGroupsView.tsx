@@ -1,4 +1,4 @@
-/** The proxy groups of one profile, to sort and to open. */
+/** The proxy groups of one profile, for reordering and editing. */
 import handleIcon from '@material-design-icons/svg/filled/drag_handle.svg?raw';
 import { useAtomValue, useSetAtom } from 'jotai';
 import { overwriteActionProvider } from '../../../actions/profiles/overwrite-action.ts';
@@ -52,7 +52,7 @@ export function CustomProxyGroupsView({ profileId }: { profileId: bigint }) {
             <ReorderList
               items={groups ?? []}
               keyOf={({ id }) => id}
-              // The store counts the place before the group is taken out of its old one.
+              // The store expects the target index from before the group is removed from its old position.
               onMoved={(from, to) => void reorder(profileId, from, to > from ? to + 1 : to)}
             >
               {(group) => <GroupRow profileId={profileId} group={group} onPressed={() => edit(group)} />}

@@ -1,4 +1,4 @@
-/** The members of a group, to sort and remove, and the page that adds more; for proxies and for providers. */
+/** Pages for reordering, removing and adding the members of a group, both proxies and providers. */
 import addIcon from '@material-design-icons/svg/filled/add.svg?raw';
 import handleIcon from '@material-design-icons/svg/filled/drag_handle.svg?raw';
 import removeIcon from '@material-design-icons/svg/filled/remove.svg?raw';
@@ -31,7 +31,7 @@ import css from './GroupMembers.module.css';
 export const EditProxiesView = () => <EditMembers kind={memberKinds.proxies} />;
 export const EditProxyProvidersView = () => <EditMembers kind={memberKinds.providers} />;
 
-/** In milliseconds. A removed row has slid away before it leaves the list. */
+/** Debounce delays in milliseconds. `remove` lets the row finish sliding out before it leaves the list. */
 const quietTime = { remove: 850, add: 350 };
 
 function useMembers({ list }: MemberKind) {

@@ -1,4 +1,4 @@
-/** Chooses the icon of a group: an address with its preview, and the addresses used before. */
+/** Picks the icon of a group: a URL field with a preview, and previously used URLs. */
 import { useAtomValue } from 'jotai';
 import { useEffect, useState } from 'react';
 import { overwriteActionProvider } from '../../../actions/profiles/overwrite-action.ts';
@@ -15,10 +15,10 @@ import { NullStatus } from '../../../widgets/status/NullStatus.tsx';
 import { TooltipText } from '../../../widgets/TooltipText.tsx';
 import css from './IconEditView.module.css';
 
-/** In milliseconds. */
+/** Debounce delay in milliseconds. */
 const quietTime = 600;
 
-/** Answers the address: the typed one when the user goes back with the button in the header, or the tapped one. */
+/** Closes with the tapped URL, or with the typed one if the user presses the header's back button. */
 export function IconEditView({ icon }: { icon: string }) {
   const texts = useAppLocalizations();
   const route = useRoute();
@@ -64,7 +64,7 @@ export function IconEditView({ icon }: { icon: string }) {
   );
 }
 
-/** Follows the text when it has not changed for a moment. */
+/** Returns `text`, debounced. */
 function useSettled(text: string): string {
   const [settled, setSettled] = useState(text);
   useEffect(() => {
@@ -74,7 +74,7 @@ function useSettled(text: string): string {
   return settled;
 }
 
-/** Addresses that contain the text, those used last first. */
+/** Returns the previously used URLs that contain `text`, most recent first. */
 function useUsedIcons(text: string): readonly string[] {
   const action = useAtomValue(overwriteActionProvider);
   const [urls, setUrls] = useState<readonly string[]>([]);
@@ -86,13 +86,13 @@ function useUsedIcons(text: string): readonly string[] {
   return urls;
 }
 
-/** Opens when the picture has been loaded. It stays until the space for it has closed again. */
+/** Expands once the image has loaded. The last image stays rendered while the preview collapses. */
 function Preview({ url }: { url: string }) {
-  const address = useAtomValue(iconImageProvider(url));
+  const imageUrl = useAtomValue(iconImageProvider(url));
   const [broken, setBroken] = useState<string | null>(null);
-  const [last, setLast] = useState(address);
-  if (address && address !== last) setLast(address);
-  const isShown = address !== null && address !== broken;
+  const [last, setLast] = useState(imageUrl);
+  if (imageUrl && imageUrl !== last) setLast(imageUrl);
+  const isShown = imageUrl !== null && imageUrl !== broken;
   return (
     <div className={css.preview} data-shown={isShown || undefined}>
       {last && <img src={last} alt="" onError={() => setBroken(last)} />}

@@ -1,4 +1,4 @@
-/** The fields of one proxy group, and its deletion. */
+/** Edits or deletes one proxy group. */
 import checkIcon from '@material-design-icons/svg/outlined/check_circle.svg?raw';
 import { useAtomValue, useSetAtom } from 'jotai';
 import type { ReactNode } from 'react';
@@ -29,7 +29,7 @@ export function ProxyGroupEditor() {
   const isNew = group.id === -1n;
   const remove = async () => {
     if (!(await showMessage(texts.confirmDeleteProxyGroup))) return;
-    // Its name may have been edited since.
+    // Use the stored name; the draft's may have been edited.
     if ((await deleteGroups(profileId, original.name)) === 'written') close();
   };
   return (
@@ -149,7 +149,7 @@ function OptionalNumber({ label, field }: { label: string; field: 'maxFailedTime
 
 const noNames: readonly string[] = [];
 
-/** Leads to the members of one kind, and says how many there are or what is wrong with them. */
+/** Opens the members of one kind, and shows their count or a validation error. */
 function MembersRow({ kind, page }: { kind: MemberKind; page: ReactNode }) {
   const texts = useAppLocalizations();
   const own = kind.textsOf(texts);

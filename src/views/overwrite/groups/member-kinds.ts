@@ -1,4 +1,4 @@
-/** What differs between the member proxies and the member providers of a group. */
+/** The differences between a group's proxy members and its provider members. */
 import type { AppLocalizations } from '../../../l10n/localizations.ts';
 import type { BraskConfig, CustomOverwriteDate, ProxyGroup } from '../../../models/profile-config.ts';
 import { GroupType } from '../../../models/proxies.ts';

@@ -1,4 +1,4 @@
-/** Marks list entries at a tap, and hands all of them over after a short quiet time or when the page closes. */
+/** Marks tapped entries and passes them to `onSettled` in one batch, after a debounce or when the page closes. */
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useEditSheet } from '../EditSheet.tsx';
 

@@ -1,4 +1,4 @@
-/** The dialog that makes or changes one simple rule, and answers it. */
+/** Dialog that creates or edits a simple rule and closes with it. */
 import { useState } from 'react';
 import { snowflake } from '../../../common/ids.ts';
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
@@ -12,7 +12,7 @@ import { useDialogs } from '../../../widgets/dialog/dialogs.tsx';
 import { useClose } from '../../../widgets/dialog/InputDialog.tsx';
 import css from './AddOrEditRuleDialog.module.css';
 
-/** Those that need no more than a content and a target. */
+/** The rule types that need only a content and a target. */
 const actions = RuleAction.names.filter((action) => !['MATCH', 'RULE_SET', 'SUB_RULE'].includes(action));
 const targets: readonly string[] = [...RuleTarget.names, 'MATCH'];
 
@@ -77,7 +77,7 @@ interface TargetFieldProps {
   onChanged: (target: string) => void;
 }
 
-/** An edited rule may have a target that is not offered: it keeps it. */
+/** An edited rule may have a target that is not offered, so the current value is always an option. */
 function TargetField({ value, error, onChanged }: TargetFieldProps) {
   const { ruleTarget } = useAppLocalizations();
   return (

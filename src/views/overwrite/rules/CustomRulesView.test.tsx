@@ -23,7 +23,7 @@ async function show(...lines: string[]) {
   return showPage(<CustomRulesView profileId={phone.profileId} />, phone);
 }
 
-test('a rule is checked, stored once however often it is saved, and changed where it stands', async () => {
+test('a rule is validated, stored once on a double tap, and edited in place', async () => {
   await show('GEOIP,CN,DIRECT');
   await button('Add').click();
   await button('Save').click();
@@ -42,7 +42,7 @@ test('a rule is checked, stored once however often it is saved, and changed wher
   await expect.poll(stored).toEqual(['DOMAIN,a.example,South', 'GEOIP,CN,DIRECT,no-resolve']);
 });
 
-test('back does not ask about changes that are just being saved', async () => {
+test('back does not ask about changes while they are being saved', async () => {
   const { navigator } = await show('DOMAIN,a.example,DIRECT');
   await button(/^DOMAIN/).click();
   await page.getByRole('textbox', { name: 'Content' }).fill('b.example');
@@ -53,7 +53,7 @@ test('back does not ask about changes that are just being saved', async () => {
   await expect.element(sheet).not.toBeInTheDocument();
 });
 
-test('a rule that matches everything follows its target', async () => {
+test("a MATCH rule's content follows its target", async () => {
   await show('MATCH,Proxy');
   await button(/^MATCH/).click();
   await button(/^Split strategy/).click();
@@ -94,7 +94,7 @@ test('a rule is deleted from its sheet, and back leaves the page even while rule
   await closed;
 });
 
-test('leaving asks only when something has changed, and a tap beside the sheet leaves its pages too', async () => {
+test('leaving asks only after a change, and a tap outside the sheet closes its nested pages too', async () => {
   const { navigator } = await show('DOMAIN,a.example,DIRECT');
   const content = page.getByRole('textbox', { name: 'Content' });
   const edit = async (text: string) => {
@@ -130,7 +130,7 @@ test('leaving asks only when something has changed, and a tap beside the sheet l
   await expect.element(sheet).not.toBeInTheDocument();
 });
 
-test('targets and sub-rules that the profile does not know are marked and kept', async () => {
+test('unknown targets and sub-rules are flagged but kept', async () => {
   const lines = ['DOMAIN,a.example,Gone', 'SUB-RULE,(NETWORK,tcp),gone', 'DOMAIN,b.example,North'];
   await show(...lines);
   await expect.element(button('Gone is an invalid policy')).toBeVisible();

@@ -61,7 +61,7 @@ export function CustomRulesView({ profileId }: { profileId: bigint }) {
               selection={selection}
               isInvalid={isInvalid}
               onEdit={edit}
-              // What is hidden could not be counted.
+              // No reordering while searching: the indexes would not count the hidden rules.
               onReorder={text ? undefined : (from, to) => void reorder(profileId, from, to)}
             />
           </div>
@@ -71,12 +71,12 @@ export function CustomRulesView({ profileId }: { profileId: bigint }) {
   );
 }
 
-/** Those that hold the text in what their row shows. */
+/** Returns the rules whose displayed fields contain `text`. */
 function withText(rules: readonly Rule[], text: string): readonly Rule[] {
   const wanted = text.trim().toLowerCase();
   if (!wanted) return rules;
-  const holds = (part: string | null) => part !== null && part.toLowerCase().includes(wanted);
+  const contains = (part: string | null) => part !== null && part.toLowerCase().includes(wanted);
   return rules.filter(({ ruleAction, content, ruleProvider, ruleTarget, subRule }) =>
-    [ruleAction, content, ruleProvider, ruleTarget, subRule].some(holds),
+    [ruleAction, content, ruleProvider, ruleTarget, subRule].some(contains),
   );
 }

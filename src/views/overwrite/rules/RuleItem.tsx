@@ -1,4 +1,4 @@
-/** One row of a rule list: type, content, coloured target and what is wrong with it; or the rule with a switch. */
+/** Rows of a rule list: one with type, content, coloured target and validation error, and one with a switch. */
 import infoIcon from '@material-design-icons/svg/outlined/info.svg?raw';
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
 import { ruleLine } from '../../../models/rule-line.ts';
@@ -11,22 +11,22 @@ import { TooltipText } from '../../../widgets/TooltipText.tsx';
 import css from './RuleItem.module.css';
 
 export interface RuleCheck {
-  /** "MATCH" stands for the target of the profile's own last rule. */
+  /** Accepts "MATCH", which means the target of the profile's own last rule. */
   allowMatchTarget?: boolean;
-  /** Whether a target or sub-rule is unknown. Without it only the targets that are always there are known. */
+  /** Returns whether the rule's target or sub-rule is unknown. If omitted, only the built-in targets are valid. */
   isInvalid?: ((rule: Rule) => boolean) | undefined;
 }
 
 interface RuleItemProps extends RuleCheck {
   rule: Rule;
   isSelected: boolean;
-  /** While rows are being selected, a press selects too. */
+  /** In selection mode, pressing the row toggles its selection. */
   isSelecting: boolean;
   onSelected: () => void;
   onEdit: () => void;
 }
 
-/** Stands in a `RuleList`, which knows the colours. */
+/** Must be rendered in a `RuleList`, which sets the colour variables. */
 export function RuleItem({ rule, isSelected, isSelecting, onSelected, onEdit, ...check }: RuleItemProps) {
   const kind = kindOfTarget(rule, check);
   const { ruleAction } = rule;
@@ -60,7 +60,7 @@ export function RuleItem({ rule, isSelected, isSelecting, onSelected, onEdit, ..
 
 function contentOf({ ruleAction, ruleProvider, ruleTarget, content }: Rule): string | null {
   if (ruleAction === 'RULE_SET') return ruleProvider;
-  // Its stored content does not follow a group to a new name.
+  // The stored content of a MATCH rule is not updated when its group is renamed.
   return ruleAction === 'MATCH' ? ruleTarget : content;
 }
 

@@ -1,4 +1,4 @@
-/** Rules to sort, select and edit, and the buttons for that in a header. */
+/** A rule list with reordering, selection and editing, and its header buttons. */
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
 import type { Rule } from '../../../models/rule.ts';
 import { showMessage } from '../../../navigation/messages.ts';
@@ -10,17 +10,17 @@ import css from './RuleList.module.css';
 
 interface RuleListProps extends RuleCheck {
   rules: readonly Rule[];
-  /** Of the rules' ids. */
+  /** The selected rule ids. */
   selection: Selection<bigint>;
   onEdit: (rule: Rule) => void;
-  /** The rule goes before the one that stands at `to`. Without it, the rules stay where they are. */
+  /** Moves the rule before the one currently at `to`. Reordering is disabled if undefined. */
   onReorder: ((from: number, to: number) => void) | undefined;
 }
 
 const idOf = ({ id }: Rule) => id;
 
 export function RuleList({ rules, selection, onEdit, onReorder, ...check }: RuleListProps) {
-  // Here and not in each row, as they take a while to compute.
+  // Computed once here instead of in each row, because it is slow.
   const colors = { '--direct': useSignalColor('green'), '--reject': useSignalColor('orange') };
   return (
     <div className={css.list} style={colors}>
@@ -47,7 +47,7 @@ export function RuleList({ rules, selection, onEdit, onReorder, ...check }: Rule
 interface RuleListActionsProps {
   selection: Selection<bigint>;
   onAdd: () => void;
-  /** Called when the user has agreed. */
+  /** Called after the user has confirmed. */
   onDelete: (ids: readonly bigint[]) => void;
 }
 

@@ -69,7 +69,7 @@ export function StandardContent() {
   );
 }
 
-/** Switches global rules off for one profile. */
+/** Disables individual global rules for one profile. */
 function EditGlobalAddedRules({ profileId }: { profileId: bigint }) {
   const texts = useAppLocalizations();
   const rules = useAtomValue(globalRulesProvider);

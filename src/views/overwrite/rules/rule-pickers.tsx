@@ -1,4 +1,4 @@
-/** The choices for a rule: type with its description, target, rule set, sub-rule. Each closes with the tapped name. */
+/** Pickers for a rule's type, target, rule set and sub-rule. Each closes with the tapped name. */
 import { useAtomValue } from 'jotai';
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
 import { RuleAction, RuleTarget, type Rule } from '../../../models/rule.ts';
@@ -23,7 +23,7 @@ type Words<Name extends string> = Name extends `${infer First}_${infer Rest}`
   ? `${Capitalize<Lowercase<First>>}${Words<Rest>}`
   : Capitalize<Lowercase<Name>>;
 
-/** SRC_PORT: ruleActionSrcPortDesc. */
+/** Maps SRC_PORT to ruleActionSrcPortDesc. */
 function descriptionKey(action: RuleAction) {
   const words = action.split('_').map((word) => word.charAt(0) + word.slice(1).toLowerCase());
   return `ruleAction${words.join('') as Words<RuleAction>}Desc` as const;
