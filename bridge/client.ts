@@ -1,6 +1,6 @@
 /** The page's side of the bridge. */
 import type {
-  Answer,
+  CallResult,
   Args,
   CallName,
   EventName,
@@ -15,7 +15,7 @@ import {
   type HostAddress,
   type SocketClass,
 } from './host-connection.ts';
-import { answerOnScreen } from './screen-calls.ts';
+import { handleInPage } from './screen-calls.ts';
 import { streamCall } from './stream-call.ts';
 
 export interface HttpResponse extends HttpHead {
@@ -67,13 +67,13 @@ export function perHost<T>(make: () => T): () => T {
 }
 
 export const bridge = {
-  call<C extends CallName>(name: C, ...args: Args<C>): Promise<Answer<C>> {
-    return now().call(name, args).answer as Promise<Answer<C>>;
+  call<C extends CallName>(name: C, ...args: Args<C>): Promise<CallResult<C>> {
+    return now().call(name, args).answer as Promise<CallResult<C>>;
   },
 
   /** Calls a method of one of the device's native channels. */
   async invoke(channel: string, method: string, argument: unknown = null): Promise<unknown> {
-    const result = typeof document === 'undefined' ? null : answerOnScreen(channel, method, argument);
+    const result = typeof document === 'undefined' ? null : handleInPage(channel, method, argument);
     return result ?? bridge.call('channel.invoke', channel, method, argument);
   },
 

@@ -80,60 +80,60 @@ export interface NetworkInterface {
 
 // oxlint-disable-next-line typescript/no-unnecessary-type-parameters -- the result type is only for the compiler
 const call = <const A extends readonly Kind<any, boolean>[]>(...args: A) => ({
-  answers: <R>() => ({ args }) as { args: A; answer?: R; part?: never },
+  returns: <R>() => ({ args }) as { args: A; answer?: R; part?: never },
   /** Declares a streamed response, whose parts are delivered as the caller reads them. */
   streams: <P>() => ({ args }) as { args: A; answer?: null; part?: P },
 });
 
 /** Paths are absolute or relative to the home folder, and must stay inside it. */
 export const calls = {
-  'channel.invoke': call(text, text, json.or(null)).answers<unknown>(),
+  'channel.invoke': call(text, text, json.or(null)).returns<unknown>(),
 
   /** Returns null for a missing file. The optional arguments are the offset and length to read. */
-  'file.read': call(text, int.or(0), int.or(null)).answers<Uint8Array | null>(),
-  'file.readText': call(text).answers<string | null>(),
+  'file.read': call(text, int.or(0), int.or(null)).returns<Uint8Array | null>(),
+  'file.readText': call(text).returns<string | null>(),
   /** Replaces the file atomically, creating its folder if needed. */
-  'file.write': call(text, textOrBytes).answers<null>(),
+  'file.write': call(text, textOrBytes).returns<null>(),
   /** Appends to a file. Not atomic, so use it only before the file is read. */
-  'file.append': call(text, bytes).answers<null>(),
-  'file.stat': call(text).answers<FileStat | null>(),
+  'file.append': call(text, bytes).returns<null>(),
+  'file.stat': call(text).returns<FileStat | null>(),
   /** The names in a folder, sorted; empty for a missing folder. */
-  'file.list': call(text).answers<string[]>(),
+  'file.list': call(text).returns<string[]>(),
   /** Replaces the target atomically. Returns false and does nothing if the source is missing. */
-  'file.move': call(text, text).answers<boolean>(),
-  'file.copy': call(text, text).answers<boolean>(),
+  'file.move': call(text, text).returns<boolean>(),
+  'file.copy': call(text, text).returns<boolean>(),
   /** Deletes a file or folder recursively. A missing path is not an error. */
-  'file.delete': call(text).answers<null>(),
+  'file.delete': call(text).returns<null>(),
 
   /** Runs the statements on one database file in one transaction. Returns each one's rows as arrays. */
-  'sql.run': call(text, list(Statement)).answers<unknown[][][]>(),
+  'sql.run': call(text, list(Statement)).returns<unknown[][][]>(),
   /** Makes a consistent copy of a database, even while it is in use. */
-  'sql.copy': call(text, text).answers<null>(),
+  'sql.copy': call(text, text).returns<null>(),
   /** Closes a database, so that its file can be replaced or deleted. The next statement opens it again. */
-  'sql.close': call(text).answers<null>(),
+  'sql.close': call(text).returns<null>(),
 
   'http.fetch': call(HttpRequest).streams<HttpHead | Uint8Array>(),
 
-  'preferences.read': call().answers<Record<string, unknown>>(),
+  'preferences.read': call().returns<Record<string, unknown>>(),
   /** Updates the given keys atomically; null removes a key. */
-  'preferences.write': call(map(json)).answers<null>(),
+  'preferences.write': call(map(json)).returns<null>(),
   /** Removes the whole store, even if it is corrupt. */
-  'preferences.clear': call().answers<null>(),
+  'preferences.clear': call().returns<null>(),
   /** Secrets are kept encrypted and outside the home folder, so that no backup holds them. */
-  'secret.read': call(text).answers<string | null>(),
-  'secret.write': call(text, text.or(null)).answers<null>(),
+  'secret.read': call(text).returns<string | null>(),
+  'secret.write': call(text, text.or(null)).returns<null>(),
   /** Deletes all secrets. */
-  'secret.clear': call().answers<null>(),
+  'secret.clear': call().returns<null>(),
 
   /** Opens a URL in the user's default program. The flag also allows the schemes of payment apps. */
-  'phone.open': call(text, bool.or(false)).answers<boolean>(),
+  'phone.open': call(text, bool.or(false)).returns<boolean>(),
   /** The kinds of network in use: wifi, mobile, ethernet, vpn, other. */
-  'phone.connections': call().answers<string[]>(),
-  'phone.interfaces': call().answers<NetworkInterface[]>(),
+  'phone.connections': call().returns<string[]>(),
+  'phone.interfaces': call().returns<NetworkInterface[]>(),
   /** Copies a file from the home folder to the download folder. Returns its path, or null if declined. */
-  'phone.saveFile': call(text, text).answers<string | null>(),
+  'phone.saveFile': call(text, text).returns<string | null>(),
   /** Removes and returns the oldest pending deep link, or null. */
-  'phone.takeLink': call().answers<string | null>(),
+  'phone.takeLink': call().returns<string | null>(),
 };
 
 export interface Events {
@@ -159,7 +159,7 @@ type Given<A extends readonly unknown[], K extends readonly Kind<any, boolean>[]
   : A;
 export type Received<C extends CallName> = Values<Calls[C]['args']>;
 export type Args<C extends CallName> = Given<Received<C>, Calls[C]['args']>;
-export type Answer<C extends CallName> = Exclude<Calls[C]['answer'], undefined>;
+export type CallResult<C extends CallName> = Exclude<Calls[C]['answer'], undefined>;
 export type Part<C extends CallName> = NonNullable<Calls[C]['part']>;
 export type StreamName = { [C in CallName]: [Part<C>] extends [never] ? never : C }[CallName];
 /** The calls with a streamed response. */
@@ -199,7 +199,7 @@ const readOnlyCalls = new Set<CallName>([
 ]);
 
 /** Whether a call is read-only, and so safe to retry after a lost connection. */
-export function onlyAsks(name: CallName, args: readonly unknown[]): boolean {
+export function isReadOnly(name: CallName, args: readonly unknown[]): boolean {
   if (name === 'sql.run') return (args[1] as { sql: string }[]).every(({ sql }) => /^\s*select/i.test(sql));
   return readOnlyCalls.has(name);
 }

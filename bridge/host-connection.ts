@@ -3,7 +3,7 @@ import { decode, encode } from './codec.ts';
 import {
   BridgeError,
   calls,
-  onlyAsks,
+  isReadOnly,
   replacedCode,
   type BridgeErrorCode,
   type CallName,
@@ -136,7 +136,7 @@ export class HostConnection {
       this.#socket = null;
       for (const [id, call] of this.#waiting) {
         if (!call.isSent) continue;
-        call.isSent = !(isPage && onlyAsks(call.name, call.message.args));
+        call.isSent = !(isPage && isReadOnly(call.name, call.message.args));
         if (!call.isSent) continue;
         this.#waiting.delete(id);
         call.failed(new BridgeError('lost', 'The connection to the phone was lost'));

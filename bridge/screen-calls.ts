@@ -3,7 +3,7 @@ import { chatChannel } from './contract.ts';
 import { drawAbove, element } from './draw.ts';
 
 /** Handles a call that needs the screen. Returns null for calls that must go to the host. */
-export function answerOnScreen(channel: string, method: string, argument: unknown): unknown {
+export function handleInPage(channel: string, method: string, argument: unknown): unknown {
   // The host still gets this call, and opens the session.
   if (channel === chatChannel && method === 'openCrispChat') showToast('此模拟设备没有客服聊天窗口');
   if (channel !== 'com.tarnwell.brask/app') return null;

@@ -6,7 +6,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
 import { loadAppLocalizations, type AppLocalizations } from '../src/l10n/localizations.ts';
-import { layoutFaults } from './layout-faults.ts';
+import { layoutViolations } from './layout-violations.ts';
 import { newPhone } from './new-phone.ts';
 import { closeBrowser, openPage, skipUntilVisible } from '../testing/open-page.ts';
 import { axeViolations } from './axe-violations.ts';
@@ -99,7 +99,7 @@ async function onPage(title: string, work: () => Promise<void>) {
 
 /** Polls, because elements are briefly faded or displaced during transitions. */
 const expectReadable = () =>
-  expect.poll(async () => [...(await layoutFaults(page)), ...(await axeViolations(page))]).toEqual([]);
+  expect.poll(async () => [...(await layoutViolations(page)), ...(await axeViolations(page))]).toEqual([]);
 
 const visit = (name: string) => fetchBy('http', port, `http://${name}:${site.port}/`);
 

@@ -3,7 +3,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { orNothing } from '../host/disk.ts';
+import { nullIfMissing } from '../host/disk.ts';
 import { emailCode, orderStatus } from '../sample/data.ts';
 import { testSiteUrl } from '../sample/lines.ts';
 import { lineNames } from '../sample/provider.ts';
@@ -86,7 +86,7 @@ async function appFiles(): Promise<Record<string, string>> {
     .map(({ parentPath, name }) => relative(host.folder, join(parentPath, name)))
     .filter((path) => !path.startsWith('sample/'));
   const read = async (path: string) =>
-    [path, (await orNothing(readFile(join(host.folder, path), 'utf8'))) ?? ''] as const;
+    [path, (await nullIfMissing(readFile(join(host.folder, path), 'utf8'))) ?? ''] as const;
   return Object.fromEntries(await Promise.all(paths.map(read)));
 }
 

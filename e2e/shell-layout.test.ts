@@ -6,7 +6,7 @@ import { startPanel, type Panel } from '../testing/panel/start-panel.ts';
 import { freePort } from '../testing/servers.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 import { axeViolations } from './axe-violations.ts';
-import { layoutFaults } from './layout-faults.ts';
+import { layoutViolations } from './layout-violations.ts';
 import { newPhone } from './new-phone.ts';
 import { ShellUser } from './shell-user.ts';
 
@@ -33,7 +33,7 @@ let user: ShellUser;
 async function check(landmark: string | RegExp) {
   await user.see(landmark);
   const faults = async () => [
-    ...(await layoutFaults(user.page)),
+    ...(await layoutViolations(user.page)),
     ...(await axeViolations(user.page, acceptedContrasts)),
   ];
   await expect.poll(faults, { message: `The screen with ${landmark}` }).toEqual([]);

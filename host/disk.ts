@@ -51,7 +51,7 @@ export async function removeUnfinished(folder: string): Promise<void> {
 const queues = new Map<string, Promise<unknown>>();
 
 /** Serializes operations on one file in call order, so that older content cannot overwrite newer. */
-export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
+export function serialized<T>(path: string, work: () => Promise<T>): Promise<T> {
   const turn = (queues.get(path) ?? Promise.resolve()).then(work);
   const end = turn.then(
     () => {},
@@ -63,7 +63,7 @@ export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
 }
 
 /** Resolves with null instead of rejecting when the file is missing. */
-export async function orNothing<T>(work: Promise<T>): Promise<T | null> {
+export async function nullIfMissing<T>(work: Promise<T>): Promise<T | null> {
   try {
     return await work;
   } catch (error) {

@@ -2,7 +2,7 @@
 import { appendFile, cp, lstat, mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
-import { inTurn, orNothing, replaceFile, unfinished, unfinishedName } from './disk.ts';
+import { serialized, nullIfMissing, replaceFile, unfinished, unfinishedName } from './disk.ts';
 import type { Handlers, Phone } from './handlers.ts';
 import { insideHome } from './inside-home.ts';
 
@@ -23,10 +23,10 @@ export function fileCalls({ home }: Phone): FileCalls {
   const inHome = (path: string) => insideHome(home, path);
   /** Joins the file's queue before any await, so that calls keep their order. */
   const change = <T>(path: string, work: (target: string) => Promise<T>) =>
-    inTurn(resolve(home, path), async () => work(await inHome(path)));
+    serialized(resolve(home, path), async () => work(await inHome(path)));
   return {
     async 'file.read'(path, start, length) {
-      const file = await orNothing(open(await inHome(path)));
+      const file = await nullIfMissing(open(await inHome(path)));
       if (!file) return null;
       try {
         const size = (await file.stat()).size - start;
@@ -38,7 +38,7 @@ export function fileCalls({ home }: Phone): FileCalls {
       }
     },
     async 'file.readText'(path) {
-      return orNothing(readFile(await inHome(path), 'utf8'));
+      return nullIfMissing(readFile(await inHome(path), 'utf8'));
     },
     async 'file.write'(path, content) {
       await change(path, (target) => replaceFile(target, content));
@@ -52,19 +52,19 @@ export function fileCalls({ home }: Phone): FileCalls {
       return null;
     },
     async 'file.stat'(path) {
-      const found = await orNothing(stat(await inHome(path)));
+      const found = await nullIfMissing(stat(await inHome(path)));
       return (
         found && { size: found.size, modified: Math.round(found.mtimeMs), isFolder: found.isDirectory() }
       );
     },
     async 'file.list'(path) {
-      const names = (await orNothing(readdir(await inHome(path)))) ?? [];
+      const names = (await nullIfMissing(readdir(await inHome(path)))) ?? [];
       return names.filter((name) => !name.endsWith(unfinished)).toSorted();
     },
     'file.move': (from, to) =>
       change(to, async (target) => {
         const source = await inHome(from);
-        if (!(await orNothing(lstat(source)))) return false;
+        if (!(await nullIfMissing(lstat(source)))) return false;
         await mkdir(dirname(target), { recursive: true });
         await rename(source, target);
         return true;
@@ -72,7 +72,7 @@ export function fileCalls({ home }: Phone): FileCalls {
     'file.copy': (from, to) =>
       change(to, async (target) => {
         const source = await inHome(from);
-        if (!(await orNothing(lstat(source)))) return false;
+        if (!(await nullIfMissing(lstat(source)))) return false;
         await mkdir(dirname(target), { recursive: true });
         const copy = unfinishedName(target);
         await cp(source, copy, { recursive: true });

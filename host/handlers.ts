@@ -3,7 +3,7 @@
  */
 import {
   BridgeError,
-  type Answer,
+  type CallResult,
   type CallName,
   type EventName,
   type Events,
@@ -17,7 +17,7 @@ import type { PhoneFile } from './phone/phone-file.ts';
 export type Handlers = {
   [C in CallName]: C extends StreamName
     ? (...args: [...Received<C>, AbortSignal]) => AsyncIterable<Part<C>>
-    : (...args: Received<C>) => Answer<C> | Promise<Answer<C>>;
+    : (...args: Received<C>) => CallResult<C> | Promise<CallResult<C>>;
 };
 
 /** The simulated device, as passed to every service. */

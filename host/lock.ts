@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { open, readFile, rm } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
-import { orNothing } from './disk.ts';
+import { nullIfMissing } from './disk.ts';
 import { StartError } from './start-error.ts';
 
 interface Holder {
@@ -34,7 +34,7 @@ export async function lockPhone(folder: string) {
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
-    const holder = readHolder(await orNothing(readFile(path, 'utf8')));
+    const holder = readHolder(await nullIfMissing(readFile(path, 'utf8')));
     if (holder && (await isRunning(holder)))
       throw new PhoneInUse(
         `This folder is in use: ${folder}\nThe app runs at ${holder.address || 'another address'}`,

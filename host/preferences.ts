@@ -3,7 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { parseJson, writeJson } from '../values/exact-json.ts';
-import { inTurn, orNothing, replaceFile } from './disk.ts';
+import { serialized, nullIfMissing, replaceFile } from './disk.ts';
 import type { Handlers, Phone } from './handlers.ts';
 
 type PreferenceCalls = Pick<Handlers, 'preferences.read' | 'preferences.write' | 'preferences.clear'>;
@@ -13,7 +13,7 @@ export function preferenceCalls({ home }: Phone): PreferenceCalls {
   const file = join(home, 'shared_preferences.json');
 
   async function read(): Promise<Store> {
-    const text = await orNothing(readFile(file, 'utf8'));
+    const text = await nullIfMissing(readFile(file, 'utf8'));
     if (text === null) return {};
     try {
       const store = parseJson(text);
@@ -25,9 +25,9 @@ export function preferenceCalls({ home }: Phone): PreferenceCalls {
   }
 
   return {
-    'preferences.read': () => inTurn(file, read),
+    'preferences.read': () => serialized(file, read),
     async 'preferences.write'(changes) {
-      await inTurn(file, async () => {
+      await serialized(file, async () => {
         const store = new Map(Object.entries(await read()));
         for (const [key, value] of changes)
           if (value === null) store.delete(key);
@@ -37,7 +37,7 @@ export function preferenceCalls({ home }: Phone): PreferenceCalls {
       return null;
     },
     async 'preferences.clear'() {
-      await inTurn(file, () => rm(file, { force: true }));
+      await serialized(file, () => rm(file, { force: true }));
       return null;
     },
   };

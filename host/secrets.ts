@@ -3,7 +3,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
-import { inTurn, orNothing, replaceFile } from './disk.ts';
+import { serialized, nullIfMissing, replaceFile } from './disk.ts';
 import type { Handlers, Phone } from './handlers.ts';
 
 const cipher = 'aes-256-gcm';
@@ -18,7 +18,7 @@ export function secretCalls(phone: Phone): Pick<Handlers, 'secret.read' | 'secre
   const storeFile = join(folder, 'store');
 
   async function key(): Promise<Buffer> {
-    const known = await orNothing(readFile(keyFile));
+    const known = await nullIfMissing(readFile(keyFile));
     if (known?.length === keyLength) return known;
     const made = randomBytes(keyLength);
     await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -27,14 +27,14 @@ export function secretCalls(phone: Phone): Pick<Handlers, 'secret.read' | 'secre
   }
 
   async function read(): Promise<Map<string, string>> {
-    const content = await orNothing(readFile(storeFile));
+    const content = await nullIfMissing(readFile(storeFile));
     return content ? decrypted(content, await key()) : new Map();
   }
 
   return {
-    'secret.read': (name) => inTurn(storeFile, async () => (await read()).get(name) ?? null),
+    'secret.read': (name) => serialized(storeFile, async () => (await read()).get(name) ?? null),
     async 'secret.write'(name, value) {
-      await inTurn(storeFile, async () => {
+      await serialized(storeFile, async () => {
         const secrets = await read().catch(emptyWhenUnreadable);
         if (value === null) secrets.delete(name);
         else secrets.set(name, value);
@@ -43,7 +43,7 @@ export function secretCalls(phone: Phone): Pick<Handlers, 'secret.read' | 'secre
       return null;
     },
     async 'secret.clear'() {
-      await inTurn(storeFile, () => rm(storeFile, { force: true }));
+      await serialized(storeFile, () => rm(storeFile, { force: true }));
       return null;
     },
   };

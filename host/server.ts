@@ -9,7 +9,7 @@ import { WebSocketServer, type WebSocket } from 'ws';
 import { encode } from '../bridge/codec.ts';
 import { replacedCode, type EventName, type Events, type HostFacts } from '../bridge/contract.ts';
 import { serveConnection } from './connection.ts';
-import { orNothing } from './disk.ts';
+import { nullIfMissing } from './disk.ts';
 import type { Handlers } from './handlers.ts';
 
 export interface ServerOptions {
@@ -66,7 +66,7 @@ export async function startServer(options: ServerOptions): Promise<Server> {
     if (pathname === '/facts.json') return void response.end(JSON.stringify({ ...options.facts, token }));
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405, 'Not allowed');
     const name = pathname === '/' ? '/index.html' : decodeURIComponent(pathname);
-    const file = name.includes('..') ? null : await orNothing(readFile(join(options.page, name)));
+    const file = name.includes('..') ? null : await nullIfMissing(readFile(join(options.page, name)));
     if (!file) return refuse(response, 404, 'Not found');
     const isPage = name.endsWith('.html');
     response.writeHead(200, {

@@ -1,6 +1,6 @@
 /** Keeps the provider's data in one JSON file. Objects that refer to each other are stored by e-mail address. */
 import { readFile } from 'node:fs/promises';
-import { inTurn, orNothing, replaceFile } from '../host/disk.ts';
+import { serialized, nullIfMissing, replaceFile } from '../host/disk.ts';
 import { StartError } from '../host/start-error.ts';
 import { newPanelData, type PanelData } from './data.ts';
 
@@ -31,10 +31,10 @@ function fromStored(stored: ReturnType<typeof toStored>): PanelData {
 export async function openDataFile(
   path: string,
 ): Promise<{ data: PanelData; save(this: void): Promise<void> }> {
-  let written = await orNothing(readFile(path, 'utf8'));
+  let written = await nullIfMissing(readFile(path, 'utf8'));
   const data = written === null ? newPanelData() : parse(path, written);
   const save = () =>
-    inTurn(path, async () => {
+    serialized(path, async () => {
       const text = JSON.stringify(toStored(data), null, 2);
       if (text === written) return;
       await replaceFile(path, text, 0o600);

@@ -1,6 +1,6 @@
 import { onTestFinished, vi } from 'vitest';
 import { bridge } from '../bridge/client.ts';
-import { BridgeError, onlyAsks, type Args, type CallName } from '../bridge/contract.ts';
+import { BridgeError, isReadOnly, type Args, type CallName } from '../bridge/contract.ts';
 
 const needsNoSpace = new Set<CallName>(['file.move', 'file.delete', 'sql.close']);
 
@@ -8,7 +8,7 @@ const needsNoSpace = new Set<CallName>(['file.move', 'file.delete', 'sql.close']
 export function fillDisk(isFull: (name: CallName) => boolean): { free(): void } {
   const call = bridge.call.bind(bridge);
   const spy = vi.spyOn(bridge, 'call').mockImplementation((name, ...args) => {
-    const writes = !onlyAsks(name, args) && !needsNoSpace.has(name);
+    const writes = !isReadOnly(name, args) && !needsNoSpace.has(name);
     if (writes && isFull(name)) return Promise.reject(new BridgeError('no-space', 'The disk is full'));
     return call(name, ...(args as Args<CallName>));
   });

@@ -1,7 +1,7 @@
 /** The proxy core: owns the running configuration and the listening ports. */
 import { readFile, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { inTurn, orNothing, replaceFile } from '../disk.ts';
+import { serialized, nullIfMissing, replaceFile } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
 import { checkNames, missingIn } from './check-config.ts';
 import { readConfig, readDocument, Settings, type Config, type Document } from './config.ts';
@@ -105,7 +105,7 @@ export class Core {
 
   /** Makes config.yaml the running configuration. On error the previous one stays active. */
   setUp(params: SetupParams): Promise<void> {
-    return this.#inTurn(async () => {
+    return this.#serialized(async () => {
       const config = readConfig(await this.#read('config.yaml'));
       checkNames(config);
       await this.#countries.open(join(this.#place.home, countryFile)).catch((error: Error) => {
@@ -170,7 +170,7 @@ export class Core {
 
   /** Changes settings of the running configuration. Rolls back if a port cannot be opened. */
   update(changes: Document): Promise<void> {
-    return this.#inTurn(async () => {
+    return this.#serialized(async () => {
       const before = this.#settings;
       this.#settings = Settings.read({ ...(Settings.write(before) as Document), ...changes });
       try {
@@ -188,7 +188,7 @@ export class Core {
   async start(): Promise<boolean> {
     this.#isListening = true;
     try {
-      await this.#inTurn(() => this.#listen());
+      await this.#serialized(() => this.#listen());
     } catch (error) {
       this.log.write('error', (error as Error).message);
       return false;
@@ -234,14 +234,14 @@ export class Core {
   }
 
   async #read(path: string): Promise<Document> {
-    const source = await orNothing(readFile(await insideHome(this.#place.home, path), 'utf8'));
+    const source = await nullIfMissing(readFile(await insideHome(this.#place.home, path), 'utf8'));
     if (source === null) throw new Error('the file of this configuration is missing');
     return readDocument(source);
   }
 
   /** Serializes setups, updates and starts. */
-  #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    return inTurn(join(this.#place.home, 'config.yaml'), work);
+  #serialized<T>(work: () => Promise<T>): Promise<T> {
+    return serialized(join(this.#place.home, 'config.yaml'), work);
   }
 }
 

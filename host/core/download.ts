@@ -1,6 +1,6 @@
 /** Files that the core fetches for itself: provider lists and geo data. */
 import { HttpLimits, HttpRequest, type HttpHead } from '../../bridge/contract.ts';
-import { fetchAnswer } from '../http/fetch-answer.ts';
+import { fetchResponse } from '../http/fetch-response.ts';
 import type { Place } from './thread-messages.ts';
 
 const limits = HttpLimits({ connect: 20_000, silence: 30_000 });
@@ -16,7 +16,7 @@ export async function download(url: string, userAgent: string, place: Place): Pr
   const request = HttpRequest({ url, limits, headers: userAgent ? [['User-Agent', userAgent]] : [] });
   const stop = new AbortController();
   try {
-    const { head, body } = await fetchAnswer(request, { ...place, signal: stop.signal });
+    const { head, body } = await fetchResponse(request, { ...place, signal: stop.signal });
     if (head.status >= 300) throw new Error(`${serverOf(head)} answered with status ${head.status}`);
     const chunks: Uint8Array[] = [];
     let size = 0;

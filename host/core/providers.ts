@@ -1,7 +1,7 @@
 /** Proxy and rule providers: lists that a configuration loads from a URL, a file or inline. */
 import { readFile, stat } from 'node:fs/promises';
 import { list, text } from '../../values/record.ts';
-import { orNothing, replaceFile } from '../disk.ts';
+import { nullIfMissing, replaceFile } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
 import { readDocument, readProxies, type Config, type ProviderEntry, type ProxyEntry } from './config.ts';
 import { download } from './download.ts';
@@ -119,7 +119,7 @@ export class Providers {
     const { type, path, payload } = provider.entry;
     if (type === 'inline') return this.#take(provider, this.#fromList(provider, payload), null);
     const file = path && (await insideHome(this.#around.place.home, path));
-    const source = file && (await orNothing(readFile(file, 'utf8')));
+    const source = file && (await nullIfMissing(readFile(file, 'utf8')));
     if (!file || source === null) throw new Error(`the file of provider "${provider.name}" is missing`);
     this.#take(provider, this.#parse(provider, source), (await stat(file)).mtime);
   }

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { BridgeError } from '../../bridge/contract.ts';
 import { writeJson } from '../../values/exact-json.ts';
 import { map, text } from '../../values/record.ts';
-import { orNothing } from '../disk.ts';
+import { nullIfMissing } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
 import type { Phone } from '../handlers.ts';
 import { packageIcon } from './package-icon.ts';
@@ -47,7 +47,7 @@ export function installerChannel({ home, file }: Phone): Channel {
     async installApk(argument) {
       const path = await insideHome(home, named('path', argument));
       const { installApk } = await file.read();
-      if (!(await orNothing(stat(path)))?.size)
+      if (!(await nullIfMissing(stat(path)))?.size)
         throw new BridgeError('failed', 'There is no package to install');
       if (installApk === 'refuse')
         throw new BridgeError('failed', 'The phone refused to install the package');

@@ -2,14 +2,16 @@
 import { constants, copyFile, mkdir, readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { extname, join, resolve } from 'node:path';
-import { orNothing } from '../disk.ts';
+import { nullIfMissing } from '../disk.ts';
 
 /** LUMVANE_DOWNLOADS overrides the folder; a relative path is resolved against the data folder. */
 async function downloadFolder(phoneFolder: string): Promise<string> {
   if (process.env.LUMVANE_DOWNLOADS) return resolve(phoneFolder, process.env.LUMVANE_DOWNLOADS);
   // Linux desktops store the folder's localized name here.
   const configured = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
-  const noted = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec((await orNothing(readFile(configured, 'utf8'))) ?? '')?.[1];
+  const noted = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec(
+    (await nullIfMissing(readFile(configured, 'utf8'))) ?? '',
+  )?.[1];
   return noted ? noted.replace('$HOME', homedir()) : join(homedir(), 'Downloads');
 }
 

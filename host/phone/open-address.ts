@@ -15,7 +15,7 @@ const launchTimeout = 1000;
  * Returns whether the URL was opened. LUMVANE_OPENER overrides the program; if it is set but empty, the URL
  * is only printed.
  */
-export async function openAddress(address: string, isPayment = false): Promise<boolean> {
+export async function openUrl(address: string, isPayment = false): Promise<boolean> {
   if (!isOpenableUrl(address, isPayment)) return false;
   const url = new URL(address);
   const chosen = process.env.LUMVANE_OPENER;

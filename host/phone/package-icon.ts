@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { orNothing, replaceFile } from '../disk.ts';
+import { nullIfMissing, replaceFile } from '../disk.ts';
 
 /** Returns the path of a generated icon: the app's first letter on a colour derived from its name. */
 export async function packageIcon(
@@ -10,7 +10,8 @@ export async function packageIcon(
 ): Promise<string> {
   const digest = createHash('sha256').update(`${packageName} ${label}`).digest();
   const path = join(home, 'temporary', 'package-icons', `${digest.toString('hex').slice(0, 32)}.svg`);
-  if (!(await orNothing(stat(path)))) await replaceFile(path, drawing(label, digest.readUInt16BE() % 360));
+  if (!(await nullIfMissing(stat(path))))
+    await replaceFile(path, drawing(label, digest.readUInt16BE() % 360));
   return path;
 }
 

@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { bool, choice, int, list, record, text, type Of } from '../../values/record.ts';
-import { inTurn, orNothing, replaceFile } from '../disk.ts';
+import { serialized, nullIfMissing, replaceFile } from '../disk.ts';
 
 const PhonePackage = record('PhonePackage', {
   packageName: text,
@@ -66,7 +66,7 @@ export class PhoneFile {
 
   /** Reads the file again. If it is invalid, logs the error and keeps the previous description. */
   async read(): Promise<PhoneDescription> {
-    const source = await orNothing(this.text());
+    const source = await nullIfMissing(this.text());
     try {
       if (source === null) await this.save(writeJson(this.now, 2));
       // An editor may empty the file before it writes.
@@ -80,7 +80,7 @@ export class PhoneFile {
   /** Throws without changing anything if `source` is not a valid description. */
   async save(source: string): Promise<void> {
     const description = PhoneDescription.read(parseJson(source));
-    await inTurn(this.#path, () => replaceFile(this.#path, source));
+    await serialized(this.#path, () => replaceFile(this.#path, source));
     this.now = description;
   }
 

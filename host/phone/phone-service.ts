@@ -10,7 +10,7 @@ import type { Route } from '../server.ts';
 import { appChannel, installerChannel, wifiChannel, type Channel, type Shortcut } from './channels.ts';
 import { supportChat } from './chat.ts';
 import { saveToDownloads } from './downloads.ts';
-import { openAddress } from './open-address.ts';
+import { openUrl } from './open-address.ts';
 import { phonePage } from './phone-page.ts';
 
 type PhoneCalls = Pick<
@@ -89,7 +89,7 @@ export function phoneService(phone: Phone): PhoneService {
   return {
     calls: {
       'channel.invoke': invoke,
-      'phone.open': openAddress,
+      'phone.open': openUrl,
       'phone.connections': async () => [...(await file.read()).connections],
       'phone.interfaces': () =>
         Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>

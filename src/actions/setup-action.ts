@@ -15,7 +15,7 @@ import {
   currentProfileIdProvider,
   patchBraskConfigProvider,
 } from '../providers/settings.ts';
-import { profileInForceProvider } from '../providers/setup-input.ts';
+import { activeProfileIdProvider } from '../providers/setup-input.ts';
 import { applyProfile, applySettings, isCoreUpToDate } from './connect/apply-profile.ts';
 import { connectCore } from './connect/connect-core.ts';
 import { buildFinalConfig } from './connect/gather-config.ts';
@@ -115,7 +115,7 @@ class SetupAction extends Action {
       showError(error);
       await this.#inFlight;
       if (chosen !== this.get(currentProfileIdProvider)) return;
-      const active = this.get(profileProvider(this.get(profileInForceProvider)));
+      const active = this.get(profileProvider(this.get(activeProfileIdProvider)));
       if (active) this.set(currentProfileIdProvider, active.id);
       else if (this.get(isStartProvider)) await this.updateStatus(false);
     });

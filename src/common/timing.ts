@@ -51,7 +51,7 @@ export const pause = () => new Promise<void>((resolve) => setTimeout(resolve));
 const chunkSize = 4000;
 
 /** Maps a long list in chunks, letting the screen render in between. */
-export async function mapInPieces<T, U>(items: readonly T[], convert: (item: T) => U): Promise<U[]> {
+export async function mapInChunks<T, U>(items: readonly T[], convert: (item: T) => U): Promise<U[]> {
   const converted: U[] = [];
   for (let at = 0; at < items.length; at += chunkSize) {
     if (at > 0) await pause();

@@ -21,7 +21,7 @@ import { Traffic } from '../models/traffic.ts';
 import { service } from './service.ts';
 
 /** The core is not connected or did not respond. */
-export class NoAnswer extends Error {
+export class NoResponse extends Error {
   constructor() {
     super(currentAppLocalizations().coreNoAnswer);
   }
@@ -40,7 +40,7 @@ async function request(method: ActionMethod, data?: unknown): Promise<unknown> {
 /** Sends a command. Returns an error message, or an empty string on success. */
 async function command(method: ActionMethod, data?: unknown): Promise<string> {
   const response = await request(method, data);
-  if (response === null) throw new NoAnswer();
+  if (response === null) throw new NoResponse();
   return textOf(response);
 }
 
@@ -72,7 +72,7 @@ export const coreController = {
   async getConfig(profileId: bigint): Promise<Record<string, unknown>> {
     const path = appPath.profile(profileId);
     const result = await service.invoke('getConfig', path);
-    if (!result) throw new NoAnswer();
+    if (!result) throw new NoResponse();
     if (result.code !== 'success') {
       const isMissing = !(await bridge.call('file.stat', path));
       throw new Error(isMissing ? currentAppLocalizations().profileFileMissing : textOf(result.data));

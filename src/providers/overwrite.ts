@@ -2,7 +2,7 @@
 import { atomFamily, atomTree } from 'jotai-family';
 import { list, text } from '../../values/record.ts';
 import { derived, loaded } from '../common/atoms.ts';
-import { mapInPieces, pause } from '../common/timing.ts';
+import { mapInChunks, pause } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
 import { BraskConfig, CustomOverwriteDate, type ProxyGroup } from '../models/profile-config.ts';
 import { GroupType } from '../models/proxies.ts';
@@ -16,7 +16,7 @@ export const braskConfigProvider = atomFamily((profileId: bigint) =>
     const { rules: lines, ...others } = await coreController.getConfig(profileId);
     await pause(); // receiving a large configuration has used up this frame
     const config = BraskConfig.read(others);
-    const rules = await mapInPieces(
+    const rules = await mapInChunks(
       list(text)
         .or([])
         .read(lines ?? []),

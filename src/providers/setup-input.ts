@@ -79,7 +79,7 @@ export const lastVpnStateProvider = holder<VpnState | null>(null);
 /** The fingerprint of the last configuration sent to the core, even if the core rejected it. */
 export const lastFingerprintProvider = holder<string | null>(null);
 /** The profile whose configuration the core accepted last. */
-export const profileInForceProvider = holder<bigint | null>(null);
+export const activeProfileIdProvider = holder<bigint | null>(null);
 /** The profile whose set-up failed, until the next one succeeds. */
 export const failedProfileProvider = holder<bigint | null>(null);
 /** The settings that the core accepted last. */
@@ -88,5 +88,5 @@ export const activeSettingsProvider = holder<PatchBraskConfig | null>(null);
 /** False when the core can only list the proxies of another profile: the current one is gone, or was never accepted. */
 export const hasOwnProxiesProvider = derived((get) => {
   const id = get(currentProfileProvider)?.id;
-  return id !== undefined && (id === get(profileInForceProvider) || id !== get(failedProfileProvider));
+  return id !== undefined && (id === get(activeProfileIdProvider) || id !== get(failedProfileProvider));
 });

@@ -1,7 +1,7 @@
 /** Looks up the country of an IP address. */
 import { readFile } from 'node:fs/promises';
 import { Reader } from 'mmdb-lib';
-import { orNothing } from '../../disk.ts';
+import { nullIfMissing } from '../../disk.ts';
 
 export const countryFile = 'GEOIP.metadb';
 
@@ -15,7 +15,7 @@ export class Countries {
   #reader: Reader<never> | null = null;
 
   async open(path: string): Promise<void> {
-    const content = await orNothing(readFile(path));
+    const content = await nullIfMissing(readFile(path));
     this.#reader = content && readCountries(content);
   }
 

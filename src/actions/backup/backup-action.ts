@@ -16,7 +16,7 @@ import {
   configProvider,
   excludeSSIDsProvider,
 } from '../../providers/settings.ts';
-import type { ArchiveFault } from '../../tasks/backup/archive-format.ts';
+import type { ArchiveProblem } from '../../tasks/backup/archive-format.ts';
 import { putInPlace, RestorePlan } from '../../tasks/backup/put-in-place.ts';
 import { runTask } from '../../tasks/run-task.ts';
 import { profilesActionProvider } from '../profiles/profiles-action.ts';
@@ -58,7 +58,7 @@ class BackupAction extends Action {
     }
   }
 
-  #invalid(fault: ArchiveFault): Error {
+  #invalid(fault: ArchiveProblem): Error {
     const texts = this.get(appLocalizationsProvider);
     return new Error(`${texts.invalidBackupFile}: ${texts[`invalidBackupFile_${fault}`]}`);
   }

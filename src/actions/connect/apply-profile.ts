@@ -6,7 +6,7 @@ import { commonPrint } from '../../common/app-log.ts';
 import { appPath } from '../../common/app-path.ts';
 import { holder, type Access } from '../../common/atoms.ts';
 import { serialQueue } from '../../common/queue.ts';
-import { coreController, NoAnswer } from '../../core/core-controller.ts';
+import { coreController, NoResponse } from '../../core/core-controller.ts';
 import { currentAppLocalizations } from '../../l10n/localizations.ts';
 import { displayLabel } from '../../models/profile.ts';
 import { preferences } from '../../native/preferences.ts';
@@ -20,7 +20,7 @@ import {
   hasOwnProxiesProvider,
   lastFingerprintProvider,
   lastVpnStateProvider,
-  profileInForceProvider,
+  activeProfileIdProvider,
   setupParamsProvider,
   sharedStateProvider,
   updateParamsProvider,
@@ -59,7 +59,7 @@ export function abortProfileDownload({ get }: Access): void {
 /** Whether the core has accepted the current profile with the current settings, so that it can listen at once. */
 export function isCoreUpToDate({ get }: Access): boolean {
   const id = get(currentProfileProvider)?.id;
-  const isAccepted = id === get(profileInForceProvider) && id !== get(failedProfileProvider);
+  const isAccepted = id === get(activeProfileIdProvider) && id !== get(failedProfileProvider);
   return isAccepted && equal(get(activeSettingsProvider), get(patchBraskConfigProvider));
 }
 
@@ -78,7 +78,7 @@ async function applyCurrent(access: Access, options: ApplyOptions): Promise<void
     if (!profile) throw error;
     access.set(failedProfileProvider, profile.id);
     if (!access.get(hasOwnProxiesProvider)) void loadingRun(access, null, () => loadProxies(access));
-    if (error instanceof NoAnswer) throw error;
+    if (error instanceof NoResponse) throw error;
     const text = currentAppLocalizations().profileFailed(displayLabel(profile), errorText(error));
     throw new Error(text, { cause: error });
   }
@@ -97,14 +97,14 @@ async function setUp(access: Access, id: bigint | null, force: boolean): Promise
   set(lastVpnStateProvider, get(vpnStateProvider));
   const problem = await coreController.setupConfig(get(setupParamsProvider(id)));
   // The core that responded has since been shut down.
-  if (get(lastFingerprintProvider) !== md5) throw new NoAnswer();
+  if (get(lastFingerprintProvider) !== md5) throw new NoResponse();
   if (revertRefusedPorts(access, settings, problem)) {
     showError(problem);
     return setUp(access, id, true);
   }
   // Without a profile the core reports an empty configuration, which is not an error here.
   if (problem && !problem.endsWith('is empty')) throw new Error(problem);
-  set(profileInForceProvider, id);
+  set(activeProfileIdProvider, id);
   set(failedProfileProvider, null);
   if (!problem) set(activeSettingsProvider, settings);
   set(CheckIpNum.add);

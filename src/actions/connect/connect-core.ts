@@ -3,14 +3,14 @@ import { atom } from 'jotai';
 import { commonPrint } from '../../common/app-log.ts';
 import type { Access } from '../../common/atoms.ts';
 import { serialQueue } from '../../common/queue.ts';
-import { coreController, NoAnswer } from '../../core/core-controller.ts';
+import { coreController, NoResponse } from '../../core/core-controller.ts';
 import { service } from '../../core/service.ts';
 import { versionProvider } from '../../providers/device.ts';
 import { coreStatusProvider, isListeningProvider, isStartProvider } from '../../providers/running.ts';
 import {
   activeSettingsProvider,
   lastFingerprintProvider,
-  profileInForceProvider,
+  activeProfileIdProvider,
   sharedStateProvider,
 } from '../../providers/setup-input.ts';
 import { proxiesActionProvider } from '../proxies-action.ts';
@@ -53,7 +53,7 @@ async function initialise({ get, set }: Access): Promise<void> {
   set(isListeningProvider, false);
   const isInitialised = await coreController.initCore(get(versionProvider));
   commonPrint.log(`init result: ${isInitialised}`);
-  if (!isInitialised) throw new NoAnswer();
+  if (!isInitialised) throw new NoResponse();
 }
 
 /** Shuts down the core and the VPN, and forgets the active configuration. */
@@ -61,7 +61,7 @@ export async function disconnectCore({ set }: Access): Promise<void> {
   set(coreStatusProvider, 'disconnected');
   set(isListeningProvider, false);
   set(lastFingerprintProvider, null);
-  set(profileInForceProvider, null);
+  set(activeProfileIdProvider, null);
   set(activeSettingsProvider, null);
   await service.shutdown();
 }

@@ -6,7 +6,7 @@ import { appPath } from '../../common/app-path.ts';
 import { firstNonBlank } from '../../common/collections.ts';
 import { fileNameFromDisposition } from '../../common/http/content-disposition.ts';
 import type { HttpResponse } from '../../common/http/http.ts';
-import { coreController, NoAnswer } from '../../core/core-controller.ts';
+import { coreController, NoResponse } from '../../core/core-controller.ts';
 import { subscriptionFromHeader, type Profile } from '../../models/profile.ts';
 import { Profiles, profilesProvider, withUniqueLabel } from '../../providers/database/profiles.ts';
 import { downloadFailure, httpProvider } from '../../providers/http-access.ts';
@@ -49,7 +49,7 @@ export async function saveConfigBytes(profileId: bigint, bytes: Uint8Array): Pro
     await bridge.call('file.write', copy, bytes);
     const problem = await coreController.validateConfig(copy);
     // Unvalidated bytes may create a file, so that profiles can be added without a core, but never replace one.
-    if (problem === null && (await bridge.call('file.stat', path))) throw new NoAnswer();
+    if (problem === null && (await bridge.call('file.stat', path))) throw new NoResponse();
     if (problem) throw new Error(problem);
     await bridge.call('file.move', copy, path);
   } finally {

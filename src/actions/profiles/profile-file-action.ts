@@ -2,7 +2,7 @@
 import { bridge } from '../../../bridge/client.ts';
 import { appPath } from '../../common/app-path.ts';
 import { action, Action } from '../../common/atoms.ts';
-import { coreController, NoAnswer } from '../../core/core-controller.ts';
+import { coreController, NoResponse } from '../../core/core-controller.ts';
 import { displayLabel, type Profile } from '../../models/profile.ts';
 import { picker } from '../../native/picker.ts';
 import { profileProvider } from '../../providers/current-profile.ts';
@@ -31,7 +31,7 @@ class ProfileFileAction extends Action {
   /** Returns the core's validation error, or an empty string if valid. Throws if the core does not respond. */
   async problemOf(text: string): Promise<string> {
     const problem = await coreController.validateConfigContent(text);
-    if (problem === null) throw new NoAnswer();
+    if (problem === null) throw new NoResponse();
     return problem;
   }
 

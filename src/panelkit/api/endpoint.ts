@@ -1,6 +1,6 @@
 /** Helpers shared by all API calls. */
 import { ApiException, ParameterException, XBoardException } from '../exceptions.ts';
-import type { ApiResponse } from '../http/answer.ts';
+import type { ApiResponse } from '../http/response.ts';
 import { isObject } from '../http/json.ts';
 
 /** Runs a call. An unexpected error becomes an `ApiException` whose message starts with `prefix`. */
@@ -30,6 +30,6 @@ export function pageItems(data: unknown): unknown {
 }
 
 /** For calls with side effects: the panel may reject them with a 2xx status. */
-export function throwIfRefused({ success, message }: ApiResponse): void {
+export function throwIfRejected({ success, message }: ApiResponse): void {
   if (!success) throw new ApiException(message || 'The panel refused the request');
 }

@@ -3,7 +3,7 @@ import { int, int64, json, list, real, record, text, type Of } from '../../../va
 import { ApiException } from '../exceptions.ts';
 import type { HttpService } from '../http/http-service.ts';
 import { shown } from '../http/json.ts';
-import { check, endpoint, throwIfRefused } from './endpoint.ts';
+import { check, endpoint, throwIfRejected } from './endpoint.ts';
 import { epochSeconds, flag, snakeCase } from './fields.ts';
 import { PlanPeriod, planPeriodKeys } from './plan.ts';
 
@@ -98,7 +98,7 @@ export class OrderApi {
     return endpoint('创建订单失败: ', async () => {
       const order = { plan_id: planId, period, coupon_code: couponCode };
       const response = await this.#http.post('/api/v1/user/order/save', order);
-      throwIfRefused(response);
+      throwIfRejected(response);
       if (!isTradeNo(response.data)) throw new ApiException('Order creation response missing trade_no');
       return shown(response.data);
     });
@@ -107,7 +107,7 @@ export class OrderApi {
   async cancelOrder(tradeNo: string): Promise<true> {
     check(tradeNo !== '', 'tradeNo cannot be empty');
     return endpoint('取消订单失败: ', async () => {
-      throwIfRefused(await this.#http.post('/api/v1/user/order/cancel', { trade_no: tradeNo }));
+      throwIfRejected(await this.#http.post('/api/v1/user/order/cancel', { trade_no: tradeNo }));
       return true as const;
     });
   }

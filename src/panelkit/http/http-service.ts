@@ -5,10 +5,10 @@ import { writeJson } from '../../../values/exact-json.ts';
 import { NetworkException } from '../exceptions.ts';
 import type { SdkLogger } from '../logger.ts';
 import type { Credentials, TokenManager } from '../token-manager.ts';
-import { readAnswer, type ApiResponse, type Exchange } from './answer.ts';
+import { readResponse, type ApiResponse, type Exchange } from './response.ts';
 import { authorize, bearerHeader, checkOrigin, checkSession, endExpiredSession } from './authorization.ts';
 import type { JsonObject } from './json.ts';
-import { mostRetries, waitBeforeRetry, type Repeat } from './retry.ts';
+import { maxRetries, waitBeforeRetry, type Repeat } from './retry.ts';
 import { Secrets } from './secrets.ts';
 
 /**
@@ -110,7 +110,7 @@ export class HttpService {
         checkOrigin(request.url, outcome, credentials);
         return this.#read({ method, path: barePath, secrets, ...outcome }, credentials);
       }
-      const attempt = `${retries + 1}/${mostRetries}`;
+      const attempt = `${retries + 1}/${maxRetries}`;
       logger.debug(`[RetryInterceptor] retrying ${method} ${barePath} (attempt ${attempt}) after ${pause}ms`);
       await wait(pause);
     }
@@ -131,7 +131,7 @@ export class HttpService {
   async #read(exchange: Exchange, credentials: Credentials | null): Promise<ApiResponse> {
     const { tokens, logger } = this.#options;
     try {
-      const response = readAnswer(exchange, logger);
+      const response = readResponse(exchange, logger);
       this.secrets.learn(response.data);
       return response;
     } catch (error) {

@@ -4,7 +4,7 @@ import { HttpFailure, type HttpFailureKind } from '../../common/http/http.ts';
 /** `unsent` is for requests with side effects: retry only if nothing can have reached the panel. */
 export type Repeat = 'always' | 'unsent' | 'never';
 
-export const mostRetries = 2;
+export const maxRetries = 2;
 
 const transientKinds = new Set<HttpFailureKind>([
   'unreachable',
@@ -22,7 +22,7 @@ export function waitBeforeRetry(
   retries: number,
   random = Math.random(),
 ): number | null {
-  if (retries >= mostRetries || !mayRepeat(outcome, repeat)) return null;
+  if (retries >= maxRetries || !mayRepeat(outcome, repeat)) return null;
   return 500 * 2 ** retries + Math.floor(random * 401) - 200;
 }
 

@@ -17,7 +17,7 @@ export const largestBackup = 2 * 1024 ** 3;
 export const largestSettings = 32 * 1024 ** 2;
 
 /** Why an archive is rejected. */
-export type ArchiveFault =
+export type ArchiveProblem =
   | 'damaged'
   | 'incomplete'
   | 'noSettings'
@@ -26,7 +26,7 @@ export type ArchiveFault =
   | 'unreadable';
 
 export class BadArchive extends Error {
-  constructor(readonly fault: ArchiveFault) {
+  constructor(readonly fault: ArchiveProblem) {
     super(`The archive is refused: ${fault}`);
   }
 }

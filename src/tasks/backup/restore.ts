@@ -19,14 +19,14 @@ import {
   largestBackup,
   largestSettings,
   settingsEntry,
-  type ArchiveFault,
+  type ArchiveProblem,
 } from './archive-format.ts';
 import { readEntries, unpack } from './zip-reader.ts';
 
 type Settings = Readonly<Record<string, unknown>>;
 
 /** Leaves the files in the restore folder. A bad archive is returned as a value: worker errors lose their class. */
-export async function restore(): Promise<{ data: MigrationData } | { fault: ArchiveFault }> {
+export async function restore(): Promise<{ data: MigrationData } | { fault: ArchiveProblem }> {
   try {
     await unpackAll();
     return { data: await readAll() };

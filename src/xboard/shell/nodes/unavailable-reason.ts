@@ -5,7 +5,7 @@ import { derived } from '../../../common/atoms.ts';
 import { currentProfileProvider } from '../../../providers/current-profile.ts';
 import { coreStatusProvider, initProvider } from '../../../providers/running.ts';
 import { loadingProvider } from '../../../providers/screen-state.ts';
-import { failedProfileProvider, profileInForceProvider } from '../../../providers/setup-input.ts';
+import { failedProfileProvider, activeProfileIdProvider } from '../../../providers/setup-input.ts';
 import { userProfileProvider } from '../../panel/account-data.ts';
 import { isSyncingProvider, lastSyncOutcomeProvider } from '../../subscription/sync.ts';
 import { XbNodesAdapter } from './node-groups.ts';
@@ -34,5 +34,5 @@ function emptyListReason(get: Getter): UnavailableReason {
   const id = get(currentProfileProvider)?.id;
   if (id === undefined || id === get(failedProfileProvider) || get(coreStatusProvider) === 'disconnected')
     return 'loadFailed';
-  return id === get(profileInForceProvider) ? 'noLines' : 'loading';
+  return id === get(activeProfileIdProvider) ? 'noLines' : 'loading';
 }

@@ -32,7 +32,7 @@ export interface Exchange {
   secrets: Secrets;
 }
 
-export function readAnswer(exchange: Exchange, logger: SdkLogger): ApiResponse {
+export function readResponse(exchange: Exchange, logger: SdkLogger): ApiResponse {
   const body = decode(exchange, logger);
   if (exchange.status >= 200 && exchange.status < 300) {
     // Not JSON: probably a captive portal or a proxy's error page. The panel may or may not have run the request.

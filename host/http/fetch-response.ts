@@ -22,7 +22,7 @@ export interface FetchedAnswer {
 }
 
 /** Error messages contain only the host name, because the rest of a URL may contain a secret. */
-export async function fetchAnswer(
+export async function fetchResponse(
   first: HttpRequest,
   { home, ownAddress, signal }: Fetching,
 ): Promise<FetchedAnswer> {
