@@ -16,7 +16,7 @@ import {
   type Of,
 } from '../values/record.ts';
 
-export const bytes = kind<Uint8Array>({
+const bytes = kind<Uint8Array>({
   read: (value) => (value instanceof Uint8Array ? value : fail('bytes', value)),
   write: (value) => value,
   text: (value) => `${value.length} bytes`,
@@ -145,7 +145,7 @@ export interface Events {
   'phone.link': null;
 }
 
-export type Calls = typeof calls;
+type Calls = typeof calls;
 export type CallName = keyof Calls;
 export type EventName = keyof Events;
 

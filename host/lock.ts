@@ -11,8 +11,6 @@ interface Holder {
   address: string;
 }
 
-export class PhoneInUse extends StartError {}
-
 /** Locks the folder. Returns functions that record the host's URL and release the lock. */
 export async function lockPhone(folder: string) {
   const path = join(folder, 'host.lock');
@@ -36,7 +34,7 @@ export async function lockPhone(folder: string) {
     }
     const holder = readHolder(await nullIfMissing(readFile(path, 'utf8')));
     if (holder && (await isRunning(holder)))
-      throw new PhoneInUse(
+      throw new StartError(
         `This folder is in use: ${folder}\nThe app runs at ${holder.address || 'another address'}`,
       );
     await rm(path, { force: true });

@@ -43,7 +43,7 @@ export interface Order {
 }
 
 export const orderStatus = { pending: 0, processing: 1, cancelled: 2, completed: 3, discounted: 4 } as const;
-export type OrderStatus = (typeof orderStatus)[keyof typeof orderStatus];
+type OrderStatus = (typeof orderStatus)[keyof typeof orderStatus];
 
 export interface Coupon {
   code: string;

@@ -7,8 +7,8 @@ export const Mode = choice('Mode', ['rule', 'global', 'direct']);
 export type Mode = Of<typeof Mode>;
 export const FindProcessMode = choice('FindProcessMode', ['always', 'off']);
 export type FindProcessMode = Of<typeof FindProcessMode>;
-export const GeodataLoader = choice('GeodataLoader', ['standard', 'memconservative']);
-export type GeodataLoader = Of<typeof GeodataLoader>;
+const GeodataLoader = choice('GeodataLoader', ['standard', 'memconservative']);
+type GeodataLoader = Of<typeof GeodataLoader>;
 /** Serialized as the listen address of the core's controller. */
 export const ExternalControllerStatus = choice('ExternalControllerStatus', {
   close: '',
@@ -47,7 +47,7 @@ export function withRouteMode(tun: Tun, mode: RouteMode): Tun {
   return { ...tun, routeAddress, autoRoute: routeAddress.length === 0 };
 }
 
-export const FallbackFilter = record(
+const FallbackFilter = record(
   'FallbackFilter',
   {
     geoip: bool.or(true),
@@ -58,7 +58,7 @@ export const FallbackFilter = record(
   },
   kebab,
 );
-export type FallbackFilter = Of<typeof FallbackFilter>;
+type FallbackFilter = Of<typeof FallbackFilter>;
 
 const plainResolver = '119.29.29.29';
 const secureResolver = 'https://1.12.12.12/dns-query';

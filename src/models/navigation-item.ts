@@ -14,7 +14,7 @@ export const PageLabel = choice('PageLabel', [
 export type PageLabel = Of<typeof PageLabel>;
 
 /** The bottom bar of a narrow window, the rail of a wide one, or the list on the tools page. */
-export type NavigationItemMode = 'mobile' | 'desktop' | 'more';
+type NavigationItemMode = 'mobile' | 'desktop' | 'more';
 
 export interface NavigationItem {
   readonly label: PageLabel;

@@ -166,8 +166,8 @@ export const DAVProps = record('DAVProps', {
 });
 export type DAVProps = Of<typeof DAVProps>;
 
-export const HotAction = choice('HotAction', ['start', 'view', 'mode', 'proxy', 'tun']);
-export type HotAction = Of<typeof HotAction>;
+const HotAction = choice('HotAction', ['start', 'view', 'mode', 'proxy', 'tun']);
+type HotAction = Of<typeof HotAction>;
 export const KeyboardModifier = choice('KeyboardModifier', [
   'alt',
   'capsLock',

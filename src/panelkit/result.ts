@@ -19,8 +19,8 @@ export const NetworkErrorKind = choice('NetworkErrorKind', [
 ]);
 export type NetworkErrorKind = Of<typeof NetworkErrorKind>;
 
-export const RateLimitKind = choice('RateLimitKind', ['login', 'register', 'forgotPassword', 'generic']);
-export type RateLimitKind = Of<typeof RateLimitKind>;
+const RateLimitKind = choice('RateLimitKind', ['login', 'register', 'forgotPassword', 'generic']);
+type RateLimitKind = Of<typeof RateLimitKind>;
 
 export const BusinessErrorKind = choice('BusinessErrorKind', [
   'banned',

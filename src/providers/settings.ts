@@ -14,14 +14,14 @@ import {
 } from '../models/settings.ts';
 
 export const appSettingProvider = holder(AppSettingProps());
-export const windowSettingProvider = holder(WindowProps());
+const windowSettingProvider = holder(WindowProps());
 export const vpnSettingProvider = holder(VpnProps());
 export const networkSettingProvider = holder(NetworkProps());
 export const themeSettingProvider = holder(defaultTheme);
 export const currentProfileIdProvider = holder<bigint | null>(null);
 export const davSettingProvider = holder<DAVProps | null>(null);
 export const overrideDnsProvider = holder<boolean>(false);
-export const hotKeyActionsProvider = holder<readonly HotKeyAction[]>([]);
+const hotKeyActionsProvider = holder<readonly HotKeyAction[]>([]);
 export const proxiesStyleSettingProvider = holder(ProxiesStyleProps());
 export const patchBraskConfigProvider = holder(PatchBraskConfig());
 /** Names of the Wi-Fi networks on which the proxy pauses. */

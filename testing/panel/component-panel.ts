@@ -10,7 +10,7 @@ import type { Panel } from './start-panel.ts';
  * Runs a function on the panel, which lives in Node. It is sent as source code, so it cannot capture
  * variables: pass what it needs as `argument`. The argument and the result are sent as JSON.
  */
-export type OnPanel = <R, A = undefined>(
+type OnPanel = <R, A = undefined>(
   work: (panel: Panel, argument: A) => R,
   argument?: A,
 ) => Promise<Awaited<R>>;

@@ -6,7 +6,7 @@ import { isObject } from '../http/json.ts';
 import { check, endpoint, pageItems } from './endpoint.ts';
 import { epochSeconds, snakeCase } from './fields.ts';
 
-export const InviteCodeModel = record(
+const InviteCodeModel = record(
   'InviteCodeModel',
   {
     userId: int64,
@@ -19,7 +19,7 @@ export const InviteCodeModel = record(
   },
   snakeCase,
 );
-export type InviteCodeModel = Of<typeof InviteCodeModel>;
+type InviteCodeModel = Of<typeof InviteCodeModel>;
 
 export const InviteInfoModel = record('InviteInfoModel', {
   codes: list(InviteCodeModel),

@@ -7,12 +7,12 @@ import { check, endpoint, throwIfRejected } from './endpoint.ts';
 import { epochSeconds, flag, snakeCase } from './fields.ts';
 import { PlanPeriod, planPeriodKeys } from './plan.ts';
 
-export const OrderPlanModel = record(
+const OrderPlanModel = record(
   'OrderPlanModel',
   { id: int64, name: text, onetimePrice: real.or(null), content: text.or(null) },
   snakeCase,
 );
-export type OrderPlanModel = Of<typeof OrderPlanModel>;
+type OrderPlanModel = Of<typeof OrderPlanModel>;
 
 export const OrderModel = record(
   'OrderModel',

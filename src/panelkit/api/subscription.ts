@@ -6,7 +6,7 @@ import { isObject } from '../http/json.ts';
 import { endpoint } from './endpoint.ts';
 import { epochSeconds, snakeCase } from './fields.ts';
 
-export const SubscriptionPlanModel = record(
+const SubscriptionPlanModel = record(
   'SubscriptionPlanModel',
   {
     name: text.or(null),
@@ -18,7 +18,7 @@ export const SubscriptionPlanModel = record(
   },
   snakeCase,
 );
-export type SubscriptionPlanModel = Of<typeof SubscriptionPlanModel>;
+type SubscriptionPlanModel = Of<typeof SubscriptionPlanModel>;
 
 export const SubscriptionModel = record(
   'SubscriptionModel',

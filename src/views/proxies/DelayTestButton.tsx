@@ -12,7 +12,7 @@ import { CommonFloatingActionButton } from '../../widgets/control/CommonFloating
 import css from './DelayTestButton.module.css';
 
 /** Tests 100 proxies at a time, then re-sorts the groups. */
-export async function delayTest({ get, set }: Access, group: Group | null): Promise<void> {
+async function delayTest({ get, set }: Access, group: Group | null): Promise<void> {
   try {
     for (const proxies of batch(group?.all ?? []))
       await get(proxiesActionProvider).proxyDelayTest(proxies.map(({ name }) => name), group!.testUrl); // prettier-ignore

@@ -6,7 +6,7 @@ import { donutArcs, donutValues } from './donut.ts';
 import { useChange } from './use-change.ts';
 import css from './chart.module.css';
 
-export interface DonutChartData {
+interface DonutChartData {
   value: number;
   color: string;
 }

@@ -3,7 +3,7 @@ import type { AriaAttributes, ReactNode, Ref } from 'react';
 import { Icon } from '../Icon.tsx';
 import css from './Button.module.css';
 
-export type ButtonType = 'plain' | 'tonal' | 'filled';
+type ButtonType = 'plain' | 'tonal' | 'filled';
 
 type Aria = Pick<AriaAttributes, 'aria-busy' | 'aria-haspopup' | 'aria-expanded' | 'aria-pressed'>;
 

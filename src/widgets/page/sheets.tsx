@@ -42,7 +42,7 @@ function SheetContent({ children }: { children: ReactNode }) {
   return <SheetRoute value={useRoute()}>{children}</SheetRoute>;
 }
 
-export type SheetType = 'bottomSheet' | 'sideSheet' | 'page';
+type SheetType = 'bottomSheet' | 'sideSheet' | 'page';
 
 interface Sheet {
   type: SheetType;

@@ -6,7 +6,7 @@ import { bootstrapReadyProvider, moduleLifetimeProvider, ownerKeyProvider } from
 import { failure, unexpectedFailure, type XbDomainError, type XbResult } from './results.ts';
 
 /** The same account's previous value stays while the next is pending or was rejected. */
-export type AccountValue<T> = Loaded<T> & { reason?: XbDomainError };
+type AccountValue<T> = Loaded<T> & { reason?: XbDomainError };
 
 /** Loads while it is watched. `set` loads it again and returns the result; it never rejects. */
 type AccountAtom<T> = WritableAtom<AccountValue<T>, [], Promise<XbResult<T>>>;

@@ -5,8 +5,6 @@ import type { XbDomainSubscription } from '../panel/models.ts';
 const hour = 3_600_000;
 const day = 24 * hour;
 
-export const pad2 = (value: number): string => String(value).padStart(2, '0');
-
 export const formatYuan = (amount: number): string => `¥${amount.toFixed(2)}`;
 
 /** The date and the time of day, in the value's own time zone. */
