@@ -1,5 +1,6 @@
 /** The panel module's two large downloads, in Chromium: a subscription of 5000 proxies and a package of 80 MB. */
 import { createHash, randomBytes } from 'node:crypto';
+import { resolve } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { build, type Rollup } from 'vite';
@@ -107,7 +108,10 @@ async function openApp(address: string): Promise<Page> {
     logLevel: 'error',
     worker: { format: 'es' },
     build: {
-      write: false,
+      // The host must serve it: a worker from an intercepted request may not connect to 127.0.0.1.
+      outDir: resolve(process.env.LUMVANE_DIST ?? 'dist', 'page'),
+      emptyOutDir: false,
+      copyPublicDir: false,
       target: 'es2023',
       assetsDir: 'bench',
       // The page's content policy blocks inlined fonts.
@@ -119,15 +123,10 @@ async function openApp(address: string): Promise<Page> {
   await context.route('**/assets/*.js', (route) =>
     route.fulfill({ contentType: 'text/javascript', body: `import '/${output[0].fileName}';` }),
   );
-  await context.route('**/bench/*', (route, request) => {
-    const file = output.find(({ fileName }) => request.url().endsWith(fileName))!;
-    const body = Buffer.from(file.type === 'chunk' ? file.code : file.source);
-    return route.fulfill({ contentType: 'text/javascript', body });
-  });
   const page = await context.newPage();
   await page.goto(address);
-  const styles = output.find(({ fileName }) => fileName.endsWith('.css')) as Rollup.OutputAsset;
-  await page.addStyleTag({ content: String(styles.source) });
+  for (const { fileName } of output)
+    if (fileName.endsWith('.css')) await page.addStyleTag({ url: `/${fileName}` });
   await page.waitForFunction(() => 'getLines' in globalThis);
   return page;
 }

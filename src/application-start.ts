@@ -4,7 +4,6 @@ import { bridge } from '../bridge/client.ts';
 import { isLost } from '../bridge/contract.ts';
 import { permissionsProvider } from './actions/permissions.ts';
 import { profilesActionProvider } from './actions/profiles/profiles-action.ts';
-import { autoCheckUpdate } from './actions/release.ts';
 import { errorText } from './actions/safe-run.ts';
 import { setupActionProvider } from './actions/setup-action.ts';
 import { systemActionProvider } from './actions/system-action.ts';
@@ -42,7 +41,8 @@ async function run(store: Store, panel: PanelModule, keep: (stop: () => void) =>
   // Let the first frame render.
   await pause();
   // A branded app checks its panel for updates instead.
-  if (!isShellEnabled()) void autoCheckUpdate(store);
+  if (!isShellEnabled())
+    void import('./actions/release.ts').then(({ autoCheckUpdate }) => autoCheckUpdate(store));
   if (!(await hasPreferences()) || !(await hasAgreed(store, panel)))
     return store.get(systemActionProvider).exit();
 

@@ -137,8 +137,8 @@ class SetupAction extends Action {
   }
 
   /** Builds the final configuration of any profile, for display. Throws on failure. */
-  async generateProfileConfig(profileId: bigint): Promise<string> {
-    return (await buildFinalConfig(this, profileId)).yaml;
+  generateProfileConfig(profileId: bigint): Promise<string> {
+    return buildFinalConfig(this, profileId);
   }
 
   retryIpCheck(): void {

@@ -48,6 +48,16 @@ export function throttler(window = defaultWindow) {
 /** Yields to the event loop, so the screen can render during long work. */
 export const pause = () => new Promise<void>((resolve) => setTimeout(resolve));
 
+/**
+ * Waits until a frame has been drawn. Use it between heavy steps: after `pause` the browser may go on with other tasks
+ * for 100 ms before it draws. A hidden page draws nothing, hence the timeout.
+ */
+export async function nextFrame(): Promise<void> {
+  if (typeof requestAnimationFrame === 'undefined') return;
+  await withTimeout(new Promise(requestAnimationFrame), () => {}, 50);
+  await pause();
+}
+
 const chunkSize = 4000;
 
 /** Maps a long list in chunks, letting the screen render in between. */

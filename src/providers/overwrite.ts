@@ -2,7 +2,7 @@
 import { atomFamily, atomTree } from 'jotai-family';
 import { list, text } from '../../values/record.ts';
 import { derived, loaded } from '../common/atoms.ts';
-import { mapInChunks, pause } from '../common/timing.ts';
+import { mapInChunks, nextFrame } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
 import { BraskConfig, CustomOverwriteDate, type ProxyGroup } from '../models/profile-config.ts';
 import { GroupType } from '../models/proxies.ts';
@@ -14,7 +14,7 @@ import { proxyGroupsProvider } from './database/proxy-groups.ts';
 export const braskConfigProvider = atomFamily((profileId: bigint) =>
   loaded(async () => {
     const { rules: lines, ...others } = await coreController.getConfig(profileId);
-    await pause(); // receiving a large configuration has used up this frame
+    await nextFrame(); // receiving a large configuration has used up this frame
     const config = BraskConfig.read(others);
     const rules = await mapInChunks(
       list(text)

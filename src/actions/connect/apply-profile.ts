@@ -1,9 +1,7 @@
 /** Sends the current profile and changed settings to the core. Serialized, so that the newest ends up active. */
 import { atom } from 'jotai';
-import { bridge } from '../../../bridge/client.ts';
 import { equal } from '../../../values/equal.ts';
 import { commonPrint } from '../../common/app-log.ts';
-import { appPath } from '../../common/app-path.ts';
 import { holder, type Access } from '../../common/atoms.ts';
 import { serialQueue } from '../../common/queue.ts';
 import { coreController, NoResponse } from '../../core/core-controller.ts';
@@ -29,7 +27,7 @@ import {
 import { downloadIfMissing } from '../profiles/profile-download.ts';
 import { proxiesActionProvider } from '../proxies-action.ts';
 import { errorText, loadingRun, showError } from '../safe-run.ts';
-import { buildFinalConfig } from './gather-config.ts';
+import { writeFinalConfig } from './gather-config.ts';
 import { liveSettings, revertRefusedPorts, revertRefusedUpdate } from './refused-settings.ts';
 
 /** Each queued task reads the profile and settings when it starts. */
@@ -89,10 +87,9 @@ async function setUp(access: Access, id: bigint | null, force: boolean): Promise
   commonPrint.log(`setup ===> ${id}`);
   void preferences.saveSharedState(get(sharedStateProvider));
   const settings = get(patchBraskConfigProvider);
-  const { yaml, md5 } = await buildFinalConfig(access, id);
+  const md5 = await writeFinalConfig(access, id, force ? null : get(lastFingerprintProvider));
   if (!force && md5 === get(lastFingerprintProvider)) return;
 
-  await bridge.call('file.write', appPath.config, yaml);
   set(lastFingerprintProvider, md5);
   set(lastVpnStateProvider, get(vpnStateProvider));
   const problem = await coreController.setupConfig(get(setupParamsProvider(id)));

@@ -290,7 +290,7 @@ async function outputsOf(settings: Config) {
   store.set(profilesProvider, [Profile({ id, autoUpdateDuration: 0 })]);
   applyConfig(store, settings);
   return {
-    config: readYaml((await buildFinalConfig(store, id)).yaml),
+    config: readYaml(await buildFinalConfig(store, id)),
     update: jsonOf(store.get(updateParamsProvider)),
     phone: jsonOf(store.get(sharedStateProvider)),
   };

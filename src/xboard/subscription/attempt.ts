@@ -1,7 +1,7 @@
 /** One request for the encrypted subscription: its URL, and what its response means. */
 import type { Access } from '../../common/atoms.ts';
 import { HttpFailure } from '../../common/http/http.ts';
-import { pause } from '../../common/timing.ts';
+import { nextFrame } from '../../common/timing.ts';
 import { runTask } from '../../tasks/run-task.ts';
 import { xboardConfig } from '../config.ts';
 import { decryptRaw, parseBootstrapBody, readErrorCode } from '../endpoints/envelope.ts';
@@ -69,12 +69,13 @@ export async function fetchCandidate(
   if (typeof body === 'string') return body;
   // Each step copies the whole body, so with a large one the screen gets a frame in between.
   const isLarge = body.length > 256 * 1024;
-  if (isLarge) await pause();
+  if (isLarge) await nextFrame();
   const encrypted = parseBootstrapBody(body)?.envelope.encrypted ?? '';
-  if (isLarge) await pause();
+  if (isLarge) await nextFrame();
   const { subscriptionKey, bootstrapKey } = xboardConfig();
   const plain = await decryptRaw(subscriptionKey ?? bootstrapKey, encryptionLabel, encrypted);
   if (!plain.ok) return 'decryptFailed';
+  if (isLarge) await nextFrame();
   return (await runTask('hasProxies', plain.value)) ? plain.value : 'decryptFailed';
 }
 
