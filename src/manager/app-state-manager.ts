@@ -7,6 +7,7 @@ import { storeActionProvider } from '../actions/store-action.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { derived, listen, type Store } from '../common/atoms.ts';
 import { appLocalizationsProvider, loadAppLocalizations, resolveLocale } from '../l10n/localizations.ts';
+import { onVisibilityChange } from '../native/lifecycle.ts';
 import { systemBrightnessProvider, systemTextScaleProvider } from '../providers/device.ts';
 import { currentPageLabelProvider } from '../providers/navigation.ts';
 import { sortNumProvider } from '../providers/proxies-view.ts';
@@ -65,13 +66,11 @@ export function followWindow(store: Store): () => void {
 }
 
 function followVisibility(store: Store): () => void {
-  const changed = () => {
+  return onVisibilityChange((isVisible) => {
     commonPrint.log(`The app is ${document.visibilityState}`);
-    if (document.visibilityState === 'hidden') void store.get(storeActionProvider).savePreferencesNow();
+    if (!isVisible) void store.get(storeActionProvider).savePreferencesNow();
     else if (store.get(initProvider)) resume(store);
-  };
-  document.addEventListener('visibilitychange', changed);
-  return () => document.removeEventListener('visibilitychange', changed);
+  });
 }
 
 function resume(store: Store): void {

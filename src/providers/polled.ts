@@ -5,6 +5,7 @@ import { holder, type Holder } from '../common/atoms.ts';
 import { coreController } from '../core/core-controller.ts';
 import { service } from '../core/service.ts';
 import type { TrackerInfo } from '../models/connections.ts';
+import { onVisibilityChange } from '../native/lifecycle.ts';
 
 type Polled<T> = WritableAtom<T, [], Promise<void>>;
 
@@ -32,12 +33,11 @@ function repeat(task: () => Promise<void>, pause: number): () => void {
       });
     }
   };
-  const wake = () => resume();
-  document.addEventListener('visibilitychange', wake);
+  const stopListening = onVisibilityChange(() => resume());
   void run();
   return () => {
     isStopped = true;
-    document.removeEventListener('visibilitychange', wake);
+    stopListening();
   };
 }
 

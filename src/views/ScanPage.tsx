@@ -10,6 +10,7 @@ import { safeRun } from '../actions/safe-run.ts';
 import { isUrl } from '../common/http/address.ts';
 import { readQrCode } from '../common/qr-code.ts';
 import { useAppLocalizations } from '../l10n/localizations.ts';
+import { onVisibilityChange } from '../native/lifecycle.ts';
 import { useRoute } from '../navigation/NavigatorView.tsx';
 import { Icon } from '../widgets/Icon.tsx';
 import css from './ScanPage.module.css';
@@ -79,9 +80,9 @@ function useCamera(video: RefObject<HTMLVideoElement | null>) {
       stop = document.hidden ? () => {} : startCamera(video.current!, setCamera);
     };
     follow();
-    document.addEventListener('visibilitychange', follow);
+    const stopListening = onVisibilityChange(follow);
     return () => {
-      document.removeEventListener('visibilitychange', follow);
+      stopListening();
       stop();
     };
   }, [video]);

@@ -5,7 +5,7 @@ import { commonPrint } from '../common/app-log.ts';
 import { action, Action } from '../common/atoms.ts';
 import { serialQueue } from '../common/queue.ts';
 import { deferred, withTimeout } from '../common/timing.ts';
-import { buildInfo, xboardConfig } from './config.ts';
+import { versionTexts, xboardConfig } from './config.ts';
 import type { XbDomainSubscription } from './panel/models.ts';
 import { moduleLifetimeProvider } from './state.ts';
 import { formatXbDate } from './util/format.ts';
@@ -140,7 +140,7 @@ function configuration(email = '') {
 const deviceLocale = () => new Intl.DateTimeFormat().resolvedOptions().locale;
 
 function sessionFacts(subscription: XbDomainSubscription | null): Record<string, string> {
-  const Source = `Android(v${buildInfo.version}-202610191911)`;
+  const Source = `Android(${versionTexts.app})`;
   if (!subscription) return { Source };
   const { email, planName, expiredAt, totalBytes, usedBytes } = subscription;
   const remaining = Math.max(0, Math.min(totalBytes, totalBytes - usedBytes));

@@ -6,6 +6,7 @@ import { relativeTimeText } from '../../l10n/relative-time.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import type { SubscriptionInfo } from '../../models/profile.ts';
 import { trafficText } from '../../models/traffic.ts';
+import { onVisibilityChange } from '../../native/lifecycle.ts';
 import { ProgressBar } from './CommonCircleLoading.tsx';
 import css from './SubscriptionInfoView.module.css';
 
@@ -38,10 +39,10 @@ function useEveryMinute() {
   const [, refresh] = useReducer((count: number) => count + 1, 0);
   useEffect(() => {
     const timer = setInterval(refresh, 60_000);
-    document.addEventListener('visibilitychange', refresh);
+    const stopListening = onVisibilityChange(() => refresh());
     return () => {
       clearInterval(timer);
-      document.removeEventListener('visibilitychange', refresh);
+      stopListening();
     };
   }, []);
 }

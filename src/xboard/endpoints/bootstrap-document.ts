@@ -1,5 +1,6 @@
 /** The decrypted bootstrap document: which panel and subscription endpoints to use, and where the next document is. */
-import { decryptRaw, isObject, type BootstrapEnvelope, type Decrypted } from './envelope.ts';
+import { isObject } from '../../panelkit/http/json.ts';
+import { decryptRaw, type BootstrapEnvelope, type Decrypted } from './envelope.ts';
 
 export interface BootstrapEndpoint {
   /** Never empty, and without a trailing slash. */

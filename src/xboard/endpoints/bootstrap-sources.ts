@@ -6,9 +6,10 @@ import { preferences } from '../../native/preferences.ts';
 import { xboardConfig } from '../config.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
 import { moduleLifetimeProvider } from '../state.ts';
+import { jsonObject } from '../util/json.ts';
 import { createReleaseHttpClient } from '../util/release-http.ts';
 import { decryptEnvelope, type BootstrapPayload } from './bootstrap-document.ts';
-import { jsonObject, parseBootstrapBody, type BootstrapEnvelope, type DecryptFailure } from './envelope.ts';
+import { parseBootstrapBody, type BootstrapEnvelope, type DecryptFailure } from './envelope.ts';
 
 const cacheKey = 'xb_bootstrap_cache_v1';
 const nextUrlsKey = 'xb_next_bootstrap_urls_v1';
@@ -36,7 +37,7 @@ export async function loadLocalBootstrap(): Promise<BootstrapPayload | null> {
 async function readCache(): Promise<BootstrapPayload | null> {
   const stored = await readPreference(cacheKey);
   if (stored === undefined) return null;
-  const payload = typeof stored === 'string' ? await openStored(stored) : null;
+  const payload = await openStored(stored);
   // Corrupt, or encrypted with an earlier key: it will never work again.
   if (!payload) await writePreference(cacheKey, null);
   return payload;
@@ -51,7 +52,7 @@ async function readFallback(): Promise<BootstrapPayload | null> {
   }
 }
 
-async function openStored(json: string): Promise<BootstrapPayload | null> {
+async function openStored(json: unknown): Promise<BootstrapPayload | null> {
   const { schema_version: schemaVersion, encrypted } = jsonObject(json) ?? {};
   if (typeof schemaVersion !== 'number' || typeof encrypted !== 'string') return null;
   const result = await decryptEnvelope(xboardConfig().bootstrapKey, { schemaVersion, encrypted });

@@ -1,5 +1,6 @@
 /** Finds the encrypted envelope in whatever a download returned (JSON, JSONP, HTML, bare base64) and decrypts it. */
 import { AesGcm, base64Bytes, minSealedLength } from '../util/encryption.ts';
+import { jsonObject } from '../util/json.ts';
 
 export interface BootstrapEnvelope {
   readonly schemaVersion: number;
@@ -66,19 +67,6 @@ function decodeText(bytes: Uint8Array): string {
   const wholePairs = bytes.subarray(0, bytes.length - (bytes.length % 2));
   return new TextDecoder(mark === 0xfffe ? 'utf-16le' : 'utf-16be').decode(wholePairs);
 }
-
-/** Null unless the text is a JSON object. */
-export function jsonObject(text: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isObject(value) ? value : null;
-  } catch {
-    return null;
-  }
-}
-
-export const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const ciphertextKey = /^(encrypted|payload|data|cipher|ciphertext)$/i;
 const versionKey = /^(schema_version|schemaversion|version|v)$/i;

@@ -1,9 +1,9 @@
 /** The panel's notices, and which of them each account has read. */
 import type { Access } from '../../common/atoms.ts';
 import { preferences } from '../../native/preferences.ts';
-import { isObject } from '../../panelkit/http/json.ts';
 import { ownerKeyProvider } from '../state.ts';
 import { anonymousOwner } from '../util/encryption.ts';
+import { jsonObject } from '../util/json.ts';
 import { accountValue } from './account-value.ts';
 import type { XbNotice, XbNoticeState } from './models.ts';
 import { success } from './results.ts';
@@ -41,13 +41,8 @@ const marksKey = (owner: string) => noticeMarksPrefix + owner;
 
 /** From each notice's id to its update time when it was read. Corrupt marks count as none. */
 function parseMarks(stored: unknown): ReadonlyMap<string, number> {
-  try {
-    const marks: unknown = typeof stored === 'string' ? JSON.parse(stored) : null;
-    const entries = isObject(marks) ? Object.entries(marks) : [];
-    return new Map(entries.every(isMark) ? entries : []);
-  } catch {
-    return new Map();
-  }
+  const entries = Object.entries(jsonObject(stored) ?? {});
+  return new Map(entries.every(isMark) ? entries : []);
 }
 
 const isMark = (entry: [string, unknown]): entry is [string, number] =>

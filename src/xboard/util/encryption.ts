@@ -1,4 +1,5 @@
 /** AES-GCM in the panel's byte layout, strict base64, and the short digest that stands for an account. */
+import { base64Text } from '../../common/base64.ts';
 import { joinBytes } from '../../common/collections.ts';
 
 const paddedBase64 = /^[A-Za-z0-9+/]*={0,2}$/;
@@ -14,6 +15,12 @@ export function base64Bytes(text: string): Uint8Array<ArrayBuffer> | null {
   for (let i = 0; i < binary.length; i++) bytes[i] = binary.charCodeAt(i);
   return bytes;
 }
+
+/** 24 unguessable characters of the URL-safe base64 alphabet. */
+export const randomText = (): string =>
+  base64Text(crypto.getRandomValues(new Uint8Array(18)))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_');
 
 const nonceLength = 12;
 const tagLength = 16;
