@@ -122,6 +122,7 @@ export const calls = {
   /** Secrets are kept encrypted and outside the home folder, so that no backup holds them. */
   'secret.read': call(text).returns<string | null>(),
   'secret.write': call(text, text.or(null)).returns<null>(),
+  'secret.names': call().returns<string[]>(),
   /** Deletes all secrets. */
   'secret.clear': call().returns<null>(),
 
@@ -194,6 +195,7 @@ const readOnlyCalls = new Set<CallName>([
   'file.list',
   'preferences.read',
   'secret.read',
+  'secret.names',
   'phone.connections',
   'phone.interfaces',
 ]);

@@ -12,7 +12,7 @@ const ivLength = 12;
 const tagLength = 16;
 const onlyUser = 0o600;
 
-export function secretCalls(phone: Phone): Pick<Handlers, 'secret.read' | 'secret.write' | 'secret.clear'> {
+export function secretCalls(phone: Phone): Pick<Handlers, `secret.${'read' | 'names' | 'write' | 'clear'}`> {
   const folder = join(phone.folder, 'secrets');
   const keyFile = join(folder, 'key');
   const storeFile = join(folder, 'store');
@@ -33,6 +33,7 @@ export function secretCalls(phone: Phone): Pick<Handlers, 'secret.read' | 'secre
 
   return {
     'secret.read': (name) => serialized(storeFile, async () => (await read()).get(name) ?? null),
+    'secret.names': () => serialized(storeFile, async () => [...(await read()).keys()]),
     async 'secret.write'(name, value) {
       await serialized(storeFile, async () => {
         const secrets = await read().catch(emptyWhenUnreadable);

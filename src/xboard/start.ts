@@ -92,6 +92,8 @@ async function startSdk(store: Store): Promise<XBoardSDK> {
   const http = () => store.get(httpProvider);
   const sdk = new XBoardSDK();
   await sdk.initialize({ baseUrl: apiBaseUrl, http, storage, logging: sdkLogging });
+  // The first screen need not wait for it, and after a failure the next start tries again.
+  storage.discardStrayItems().catch(() => {});
   const { headers, secrets } = sdk.httpService;
   headers.set('Content-Language', contentLanguageFor(shellEnabled ? 'zh-CN' : deviceLocale()));
   SentryBootstrap.attach({ http, hideSecrets: (text) => secrets.hide(text) });

@@ -16,6 +16,8 @@ async function writeAndCompare(key: string, value: string | null): Promise<void>
 export const SecureItems = {
   read: (key: string) => inTime(bridge.call('secret.read', key)),
 
+  names: () => inTime(bridge.call('secret.names')),
+
   async write(key: string, value: string): Promise<void> {
     const writing = writeAndCompare(key, value);
     try {

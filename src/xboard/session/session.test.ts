@@ -6,6 +6,7 @@ import { holdCall } from '../../../testing/hold-call.ts';
 import { startPanelApp } from '../../../testing/panel/panel-app.ts';
 import { startModule, stopModule } from '../../../testing/panel/start-module.ts';
 import type { Store } from '../../common/atoms.ts';
+import type { TokenStorage } from '../../panelkit/token-storage.ts';
 import { profilesProvider } from '../../providers/database/profiles.ts';
 import { userProfileProvider } from '../panel/account-data.ts';
 import { markNoticesRead, noticeStateProvider } from '../panel/notices.ts';
@@ -107,6 +108,31 @@ test('a start removes the preferences of a sign-out that was killed halfway, and
   await startModule();
   await expect.poll(storedPreferences).not.toContain(owner);
 });
+
+test.each([
+  ['a sign-out', (storage: TokenStorage) => storage.deleteToken(), 0],
+  ['a new token', (storage: TokenStorage) => storage.writeToken('next'), 1],
+])(
+  'a start removes the old token that a kill during %s has left, and no other secret',
+  async (_name, change, kept) => {
+    const { store, panel } = await start({ email: anna });
+    stopModule(store);
+    const names = () => bridge.call('secret.names');
+    const [old = ''] = await names();
+    const foreign = ['password', `${old.slice(0, -24)}beta_${old.slice(-24)}`];
+    for (const name of foreign) await bridge.call('secret.write', name, 'x');
+    const kill = holdCall(new RegExp(`secret\\.write","${old}`));
+    await change(createTokenStorage());
+    await kill.reached;
+    const left = await names();
+    expect(left).toHaveLength(foreign.length + 1 + kept);
+
+    // The panel does not know the new token, and must not end its session.
+    panel.fail('*', 'server-error');
+    await startModule();
+    await expect.poll(names).toEqual(left.filter((name) => name !== old));
+  },
+);
 
 test('an expired login signs out and raises one notice', async () => {
   const { store, panel } = await start({ email: anna });

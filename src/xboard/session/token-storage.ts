@@ -4,9 +4,10 @@
  */
 import { serialQueue } from '../../common/queue.ts';
 import { preferences } from '../../native/preferences.ts';
-import { isObject } from '../../panelkit/http/json.ts';
 import type { TokenStorage } from '../../panelkit/token-storage.ts';
 import { xboardConfig } from '../config.ts';
+import { randomText } from '../util/encryption.ts';
+import { jsonObject } from '../util/json.ts';
 import { decryptToken, encryptToken } from './encrypted-token.ts';
 import { SecureItems } from './secure-items.ts';
 
@@ -23,15 +24,25 @@ interface TokenRecord {
 const legacyItem = 'xb_access_token_v1';
 const legacyFallback = 'xb_access_token_v1_aesgcm';
 
+interface AppTokenStorage extends TokenStorage {
+  /** Deletes the secure items that the record does not name. A kill during a write or a deletion leaves one. */
+  discardStrayItems(): Promise<void>;
+}
+
 /** `onFallback` is called at most once. Without the brand's key nothing can be stored, so nobody can sign in. */
-export function createTokenStorage(onFallback: () => void = () => {}): TokenStorage {
+export function createTokenStorage(onFallback: () => void = () => {}): AppTokenStorage {
   const { bootstrapKey, flavorId } = xboardConfig();
   if (bootstrapKey) return new RecoveringTokenStorage(bootstrapKey, flavorId, onFallback);
   const unavailable = () => Promise.reject(new Error('Token storage configuration unavailable'));
-  return { readToken: async () => null, writeToken: unavailable, deleteToken: unavailable };
+  return {
+    readToken: async () => null,
+    writeToken: unavailable,
+    deleteToken: unavailable,
+    discardStrayItems: async () => {},
+  };
 }
 
-class RecoveringTokenStorage implements TokenStorage {
+class RecoveringTokenStorage implements AppTokenStorage {
   readonly #cipherKey: BufferSource;
   readonly #prefix: string;
   readonly #recordKey: string;
@@ -69,6 +80,16 @@ class RecoveringTokenStorage implements TokenStorage {
       SecureItems.discard(key);
       SecureItems.discard(legacyItem);
       this.#removeLegacyFallback().catch(() => {});
+    });
+  }
+
+  discardStrayItems(): Promise<void> {
+    // Another flavour's prefix may begin with this one, but its keys are longer.
+    const isOwn = (name: string) =>
+      name.startsWith(this.#prefix) && name.length === this.#newItemKey().length;
+    return this.#withRecord(async ({ key }) => {
+      for (const name of await SecureItems.names())
+        if (name !== key && isOwn(name)) SecureItems.discard(name);
     });
   }
 
@@ -161,23 +182,18 @@ class RecoveringTokenStorage implements TokenStorage {
   }
 
   #newItemKey(): string {
-    const random = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(18))));
-    return this.#prefix + random.replaceAll('+', '-').replaceAll('/', '_');
+    return this.#prefix + randomText();
   }
 }
 
 /** Null when it is corrupt. */
 function parseRecord(stored: unknown, prefix: string): TokenRecord | null {
-  try {
-    const record: unknown = JSON.parse(stored as string);
-    if (!isObject(record) || record.version !== 2) return null;
-    const { backend, key, value } = record;
-    const isValid =
-      (backend === 'secure' || backend === 'fallback') &&
-      (key === undefined || (typeof key === 'string' && key.startsWith(prefix))) &&
-      (value === undefined || typeof value === 'string');
-    return isValid ? (record as unknown as TokenRecord) : null;
-  } catch {
-    return null;
-  }
+  const record = jsonObject(stored);
+  if (record?.version !== 2) return null;
+  const { backend, key, value } = record;
+  const isValid =
+    (backend === 'secure' || backend === 'fallback') &&
+    (key === undefined || (typeof key === 'string' && key.startsWith(prefix))) &&
+    (value === undefined || typeof value === 'string');
+  return isValid ? (record as unknown as TokenRecord) : null;
 }
