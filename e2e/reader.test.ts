@@ -72,6 +72,18 @@ test('a tutorial shows and zooms its image, copies a command and jumps to anothe
   expect(await page.evaluate(() => history.length)).toBe(historyLength);
 });
 
+test('the reader can load the bundled Chinese font from inside its sandbox', async () => {
+  const { page } = await start();
+  await openTutorialList(page);
+  await openTutorial(page);
+  const reader = await readerOf(page);
+  const families = await reader.evaluate(async () => {
+    const faces = await document.fonts.load(getComputedStyle(document.body).font, '教程');
+    return faces.map(({ family }) => family);
+  });
+  expect(families.join()).toContain('Noto Sans SC');
+});
+
 test('even without any content policy, a hostile tutorial neither runs nor navigates', async () => {
   const { page, panel, host } = await start({ bypassCSP: true });
   await openTutorialList(page);

@@ -72,6 +72,8 @@ export async function startServer(options: ServerOptions): Promise<Server> {
     response.writeHead(200, {
       ...pageHeaders(address),
       ...(name === '/reader.html' && { 'Content-Security-Policy': readerPolicy }),
+      // The reader has an opaque origin, so it needs CORS for the bundled fonts. They hold nothing private.
+      ...(name.endsWith('.woff2') && { 'Access-Control-Allow-Origin': '*' }),
       'Content-Type': types[extname(name)] ?? 'application/octet-stream',
       'Cache-Control': name.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-store',
     });

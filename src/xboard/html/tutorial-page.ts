@@ -1,5 +1,7 @@
 /** Builds one safe, self-contained document from a tutorial article. */
+import chineseFontUrl from '@fontsource-variable/noto-sans-sc/wght.css?url';
 import type { Config } from 'dompurify';
+import { randomText } from '../util/encryption.ts';
 import { resolveResource } from './addresses.ts';
 import { parseInSlices, sanitizeInSlices, timeSlices } from './in-slices.ts';
 import { adaptElement } from './tutorial-elements.ts';
@@ -34,7 +36,7 @@ export async function buildTutorialHtml(article: string, resourceBase: string, l
   }
 
   const root = await sanitizeInSlices(parsed, rules);
-  const nonce = newNonce();
+  const nonce = randomText();
   root.querySelector('head')!.insertAdjacentHTML('afterbegin', head(nonce, { ...look, isDark }));
   const script = `<script nonce="${nonce}" data-xb-reader="script">${tutorialScript}</script>`;
   // A frame set has no body.
@@ -56,11 +58,6 @@ const hasOwnColors = (root: Element) =>
   root.querySelector('style, link[rel="stylesheet"]') !== null ||
   [...root.querySelectorAll('[style]:not(form)')].some((each) => setsColor.test(each.getAttribute('style')!));
 
-const newNonce = () =>
-  btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(18))))
-    .replaceAll('+', '-')
-    .replaceAll('/', '_');
-
 const policy = (nonce: string) =>
   [
     "default-src 'none'",
@@ -75,11 +72,14 @@ const head = (nonce: string, { isDark, textScale }: Look) => `<meta charset="utf
 <meta name="viewport" content="width=device-width, initial-scale=1.0">
 <meta name="referrer" content="no-referrer">
 <meta http-equiv="Content-Security-Policy" content="${policy(nonce)}">
+<link rel="stylesheet" href="${chineseFontUrl}">
 <style data-xb-reader="styles">
 html { color-scheme: ${isDark ? 'dark' : 'light'}; }
 body {
   margin: 0; padding: 20px; box-sizing: border-box; overflow-wrap: anywhere;
-  font-family: system-ui, -apple-system, "Segoe UI", sans-serif; font-size: ${15 * textScale}px; line-height: 1.75;
+  font-family: system-ui, -apple-system, "Segoe UI", "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei",
+    "Noto Sans SC Variable", sans-serif;
+  font-size: ${15 * textScale}px; line-height: 1.75;
   background: ${isDark ? '#111318' : '#ffffff'}; color: ${isDark ? '#e5e7eb' : '#202124'};
 }
 img, video { max-width: 100%; height: auto; }

@@ -33,7 +33,7 @@ function createToast(): Parts['toast'] {
   const text = host.attachShadow({ mode: 'closed' }).appendChild(document.createElement('div'));
   text.role = 'status';
   text.style.cssText = `padding: 10px 18px; border-radius: 8px; background: #323232; color: #fff;
-    font: 14px system-ui, sans-serif; box-shadow: 0 2px 10px #0004`;
+    font: 14px system-ui, "Noto Sans SC Variable", sans-serif; box-shadow: 0 2px 10px #0004`;
   let timer: ReturnType<typeof setTimeout> | undefined;
   return (message) => {
     clearTimeout(timer);
