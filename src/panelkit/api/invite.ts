@@ -62,10 +62,10 @@ export class InviteApi {
     this.#http = http;
   }
 
-  /** Wraps every failure in an `ApiException`, including network and auth failures. */
+  /** Wraps every failure in an `ApiException`, including network and auth failures, which become its `cause`. */
   async getInviteInfo(): Promise<InviteInfoModel> {
     const { data } = await this.#http.get(infoPath).catch((error: unknown) => {
-      throw new ApiException(`Fetch invite codes failed: ${String(error)}`);
+      throw Object.assign(new ApiException(`Fetch invite codes failed: ${String(error)}`), { cause: error });
     });
     if (data === null) throw new ApiException('Invite info response missing data field');
     return endpoint('Fetch invite codes failed: ', async () => InviteInfoModel.read(data));

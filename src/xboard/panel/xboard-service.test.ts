@@ -84,6 +84,16 @@ test('a read is repeated on another endpoint after a network failure, but not af
   expect(store.get(apiEndpointProvider)).toBe(spare.url);
 });
 
+test.for([
+  ['server-error', 'XbNetwork'],
+  ['expired', 'XbUnauthorized'],
+] as const)('an invite overview that fails with %s is reported as %s', async ([how, $kind]) => {
+  skipBackoff();
+  const { service, panel } = await start();
+  panel.fail('/api/v1/user/invite/fetch', how);
+  expect(errorOf(await service.getInviteInfo())).toMatchObject({ $kind });
+});
+
 test('a rejection inside a 200 response is a failure that shows the fallback text', async () => {
   const { service, panel } = await start();
   panel.fail('*', 'refusal');

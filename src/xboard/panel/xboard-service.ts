@@ -185,11 +185,9 @@ class XboardService extends Action {
 
   getInviteInfo(): Reply<XbInviteInfo> {
     return this.#calls.run('getInviteInfo', async ({ invite, user }) => {
-      const [overview, account] = await Promise.allSettled([invite.getInviteInfo(), user.getUserInfo()]);
-      // The account's failure comes first, because only it distinguishes the network from a rejection.
-      if (account.status === 'rejected') throw account.reason;
-      if (overview.status === 'rejected') throw overview.reason;
-      return inviteInfoOf(overview.value, account.value);
+      // Only the cause distinguishes a network failure from a rejection.
+      const overview = invite.getInviteInfo().catch((error: Error) => Promise.reject(error.cause ?? error));
+      return inviteInfoOf(...(await Promise.all([overview, user.getUserInfo()])));
     });
   }
 

@@ -5,6 +5,7 @@ import { bridge } from '../../../bridge/client.ts';
 import { loadImages } from '../html/load-images.ts';
 import { safeFragment } from '../html/safe-fragment.ts';
 import { apiEndpointProvider } from '../state.ts';
+import { copyText } from './copy-text.ts';
 import { showXbSnackBar } from './XbCenterToast.tsx';
 import css from './XbHtml.module.css';
 
@@ -36,11 +37,6 @@ function onClick(event: MouseEvent): void {
   const text = target.closest('button')?.dataset.xbCopy;
   // A link that is followed would replace the app.
   if (url) event.preventDefault();
-  if (text !== undefined) copy(text).catch(() => {});
+  if (text !== undefined) copyText(text, '已复制', showXbSnackBar);
   else if (url) bridge.call('phone.open', url).catch(() => {});
-}
-
-async function copy(text: string): Promise<void> {
-  await navigator.clipboard.writeText(text);
-  showXbSnackBar('已复制');
 }

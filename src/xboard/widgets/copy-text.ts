@@ -1,9 +1,9 @@
 import { XbCenterToast } from './XbCenterToast.tsx';
 
 /** Puts the text on the clipboard and shows the confirmation, or says that copying failed. */
-export function copyText(text: string, confirmation: string): void {
+export function copyText(text: string, confirmation: string, show = XbCenterToast.showBrief): void {
   navigator.clipboard.writeText(text).then(
-    () => XbCenterToast.showBrief(confirmation),
-    () => XbCenterToast.showBrief('复制失败'),
+    () => show(confirmation),
+    () => show('复制失败'),
   );
 }

@@ -4,6 +4,7 @@ import { isoText, type DateTime } from '../../../../values/time.ts';
 import { Icon } from '../../../widgets/Icon.tsx';
 import type { OrderDetail, XbOrderStatus } from '../../panel/models.ts';
 import { formatXbDate, formatYuan } from '../../util/format.ts';
+import { copyText } from '../../widgets/copy-text.ts';
 import { XbSectionCard } from '../../widgets/XbCard.tsx';
 import { showXbSnackBar } from '../../widgets/XbCenterToast.tsx';
 import { XbKeyValueRow } from '../../widgets/XbListCard.tsx';
@@ -60,12 +61,7 @@ function StatusCard({ status }: { status: XbOrderStatus }) {
 }
 
 function TradeNoRow({ tradeNo }: { tradeNo: string }) {
-  function copy() {
-    navigator.clipboard.writeText(tradeNo).then(
-      () => showXbSnackBar('订单号已复制'),
-      () => showXbSnackBar('复制失败'),
-    );
-  }
+  const copy = () => copyText(tradeNo, '订单号已复制', showXbSnackBar);
   return (
     <div className={css.tradeNo}>
       订单号

@@ -1,4 +1,5 @@
 /** The latest orders, each with its status. */
+import { useStore } from 'jotai';
 import { useNavigator } from '../../../navigation/NavigatorView.tsx';
 import { accountValue } from '../../panel/account-value.ts';
 import type { OrderSummary } from '../../panel/models.ts';
@@ -11,7 +12,8 @@ import { XbCard, XbCardGrid } from '../../widgets/XbCard.tsx';
 import { XbIconBadge } from '../../widgets/XbListCard.tsx';
 import { XbTag } from '../../widgets/XbTag.tsx';
 import { periodLabels } from '../plans/plans.ts';
-import { planNameOf, statusTags } from './order-status.ts';
+import { isOpen, planNameOf, statusTags } from './order-status.ts';
+import { orderWritesProvider } from './order-writes.ts';
 import { OrderPaymentPage } from './OrderPaymentPage.tsx';
 import css from './OrderListPage.module.css';
 
@@ -44,11 +46,18 @@ export function OrderListPage() {
 }
 
 function OrderTile({ order }: { order: OrderSummary }) {
+  const store = useStore();
   const navigator = useNavigator();
   const { icon, text, color } = statusTags[order.status];
-  const open = () => void pushXbPage(navigator, <OrderPaymentPage tradeNo={order.tradeNo} />);
+  async function open() {
+    await pushXbPage(navigator, <OrderPaymentPage tradeNo={order.tradeNo} />);
+    if (!isOpen(order.status)) return;
+    // The user may have paid or cancelled it, and may have come back before the panel responded.
+    await store.get(orderWritesProvider).settled(order.tradeNo);
+    await store.set(ordersProvider);
+  }
   return (
-    <XbCard padding={14} className={css.tile} onPressed={open}>
+    <XbCard padding={14} className={css.tile} onPressed={() => void open()}>
       <XbIconBadge icon={icon} size={38} radius={10} iconSize={21} color={color} />
       <div className={css.texts}>
         <div className={css.name}>{planNameOf(order)}</div>

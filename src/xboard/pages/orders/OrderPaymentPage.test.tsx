@@ -106,6 +106,31 @@ test.for(['none', 'broken-off', 'server-error'] as const)(
   },
 );
 
+test.for([
+  { balance: 0, text: '支付失败：暂无可用支付方式', checkouts: 0 },
+  { balance: 1500, text: '支付成功', checkouts: 1 },
+])('without a payment method, a balance of $balance ends in $text', async ({ balance, text, checkouts }) => {
+  const order = await startOrder(balance);
+  await order.answer('order/getPaymentMethod', 200, { status: 'success', data: [] });
+  await order.show();
+  await button('立即支付').click();
+  await expectText(text);
+  expect(await order.sent('order/checkout')).toHaveLength(checkouts);
+});
+
+test('the order list shows the new status after the user leaves during a cancellation', async () => {
+  const order = await startOrder();
+  await order.fail('order/cancel', 'silent');
+  const { navigator } = await showXbPage(<OrderListPage />, { store: order.store });
+  await button(/待支付$/).click();
+  await button('取消订单').click();
+  await button('确定取消').click();
+  await order.arrival('order/cancel');
+  navigator.back();
+  await order.recover();
+  await expect.element(button(/标准套餐 .* 已取消$/)).toBeVisible();
+});
+
 test('after leaving during a payment the lines still arrive', async () => {
   const order = await startOrder(1500);
   await order.fail('order/checkout', 'silent');

@@ -15,11 +15,17 @@ import { showPaymentQrCode } from './PaymentQrDialog.tsx';
 export const failureText = (action: '提交订单' | '支付' | '取消', error: XbDomainError): string =>
   `${action}失败：${xbErrorMessage(error, '请稍后重试')}`;
 
+/** A checkout must name a method, but the panel needs none for an order with nothing left to pay. */
+const noMethodId = '0';
+
 export async function payOrder(order: OrderFollower, navigator: Navigator): Promise<void> {
-  if (order.status !== 'pending') return;
+  const { detail, methods, methodId } = order.state.get();
+  if (detail?.summary.status !== 'pending') return;
+  if (methodId === null && detail.summary.totalAmountYuan > 0)
+    return XbCenterToast.showBrief(`支付失败：${methods ? '暂无可用支付方式' : '支付方式加载失败'}`);
   await order.run('submitting', async (isWanted) => {
-    const { store, tradeNo, state } = order;
-    const result = await store.get(orderWritesProvider).checkout(tradeNo, state.get().methodId ?? '');
+    const { store, tradeNo } = order;
+    const result = await store.get(orderWritesProvider).checkout(tradeNo, methodId ?? noMethodId);
     if (isWanted()) {
       if (result.ok) await followOutcome(order, result.value, navigator);
       else await showFailure(order, failureText('支付', result.error));
