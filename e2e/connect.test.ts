@@ -130,6 +130,8 @@ const setup = () => store.get(setupActionProvider);
 const changeSettings = (change: Partial<PatchBraskConfig>) =>
   store.set(patchBraskConfigProvider, (patch) => ({ ...patch, ...change }));
 const crashCore = () => bridge.invoke(serviceChannel, 'invokeAction', '{"method":"crash","id":"1"}');
+const portInUse = (taken: number) =>
+  `Port ${taken} is in use. Close the app that uses it, or choose another port in the settings.`;
 const notices = () => waitingMessages.notices.items.get().map(({ text }) => text);
 function clearNotices() {
   for (const notice of waitingMessages.notices.items.get()) waitingMessages.notices.answer(notice);
@@ -294,7 +296,7 @@ describe('a start that fails ends stopped and says why', () => {
     await setup().updateStatus(true);
     await unblock();
     await expectRunning(false);
-    expect(notices()).toEqual([`port ${port}: already in use`, 'The proxy could not be started']);
+    expect(notices()).toEqual([portInUse(port), 'The proxy could not be started']);
   });
 
   test.each([
@@ -418,7 +420,7 @@ describe('while the proxy runs', () => {
       expect(fetchBy('http', port, `http://127.0.0.1:${other.port}/`)).rejects.toThrow(),
     );
     expect(store.get(patchBraskConfigProvider)).toMatchObject({ mixedPort: port, mode: 'global' });
-    expect(notices()).toContain(`port ${other.port}: already in use`);
+    expect(notices()).toContain(portInUse(other.port));
     await expectRunning(true);
   });
 
@@ -434,7 +436,7 @@ describe('while the proxy runs', () => {
       expect(fetchBy('http', port, `http://127.0.0.1:${other.port}/`)).rejects.toThrow(),
     );
     expect(store.get(patchBraskConfigProvider)).toMatchObject({ socksPort: 0, mode: 'global' });
-    expect(notices()).toContain(`port ${other.port}: already in use`);
+    expect(notices()).toContain(portInUse(other.port));
   });
 
   test.each<Partial<PatchBraskConfig>>([{ mode: 'direct', ipv6: true }, { externalController: 'open' }])(
@@ -543,7 +545,7 @@ describe('while the proxy runs', () => {
     }
     const unblock = await blockPort();
     store.set(currentSSIDProvider, null);
-    await expect.poll(notices).toContain(`port ${port}: already in use`);
+    await expect.poll(notices).toContain(portInUse(port));
     await unblock();
     await expectRunning(false);
   });

@@ -14,7 +14,13 @@ interface Options {
 
 /** A `ReadError` uses its string form, which includes the path in the document. */
 export const errorText = (error: unknown): string =>
-  error instanceof Error && !(error instanceof ReadError) ? error.message : String(error);
+  explainTakenPort(error instanceof Error && !(error instanceof ReadError) ? error.message : String(error));
+
+/** The core reports in English; this is the one report that users meet often and can act on. */
+const explainTakenPort = (text: string) =>
+  text.replace(/port (\d+): already in use/, (_line, port: string) =>
+    currentAppLocalizations().portInUse(port),
+  );
 
 export function showError(error: unknown, { title, silence = true }: Options = {}): void {
   commonPrint.log(`${title ?? ''} ===> ${errorText(error)}`, 'warning');

@@ -350,6 +350,8 @@ export const en = {
   pleaseUploadValidQrcode: 'Please upload a valid QR code',
   port: 'Port',
   portConflictTip: 'Please enter a different port',
+  portInUse: (port: string) =>
+    `Port ${port} is in use. Close the app that uses it, or choose another port in the settings.`,
   portTip: (item: string) => `${item} must be between 1024 and 49151`,
   preferH3Desc: "Prioritize the use of DOH's http/3",
   prerequisites: 'Prerequisites',

@@ -350,6 +350,8 @@ export const ja: Messages = {
   pleaseUploadValidQrcode: '有効なQRコードをアップロードしてください',
   port: 'ポート',
   portConflictTip: '別のポートを入力してください',
+  portInUse: (port) =>
+    `ポート ${port} は使用中です。使用しているアプリを終了するか、設定で別のポートを選んでください`,
   portTip: (item) => `${item} は 1024 から 49151 の間でなければなりません`,
   preferH3Desc: 'DOHのhttp/3を優先して使用',
   prerequisites: 'Prerequisites',

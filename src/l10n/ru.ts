@@ -356,6 +356,8 @@ export const ru: Messages = {
   pleaseUploadValidQrcode: 'Загрузите действительный QR-код',
   port: 'Порт',
   portConflictTip: 'Введите другой порт',
+  portInUse: (port) =>
+    `Порт ${port} занят. Закройте приложение, которое его использует, или выберите другой порт в настройках.`,
   portTip: (item) => `${item} должен быть числом от 1024 до 49151`,
   preferH3Desc: 'Предпочитать http/3 для DOH',
   prerequisites: 'Prerequisites',

@@ -345,6 +345,7 @@ export const zhCN: Messages = {
   pleaseUploadValidQrcode: '请上传有效的二维码',
   port: '端口',
   portConflictTip: '请输入不同的端口',
+  portInUse: (port) => `端口 ${port} 已被占用，请关闭占用它的应用，或在「基本配置」中更换端口`,
   portTip: (item) => `${item} 必须在 1024 到 49151 之间`,
   preferH3Desc: '优先使用 DOH 的 http/3',
   prerequisites: '前置条件',

@@ -3,6 +3,7 @@ import { bridge } from '../../bridge/client.ts';
 import { abortProfileDownload } from '../actions/connect/apply-profile.ts';
 import { coreActionProvider } from '../actions/core-action.ts';
 import { proxiesActionProvider } from '../actions/proxies-action.ts';
+import { errorText } from '../actions/safe-run.ts';
 import { setupActionProvider } from '../actions/setup-action.ts';
 import { derived, listen, type Store } from '../common/atoms.ts';
 import { FixedList } from '../common/fixed-list.ts';
@@ -59,7 +60,7 @@ function eventHandlers(store: Store): CoreEventListener {
   const [afterDelays, afterLoads] = [debouncer(quietTime), debouncer(quietTime)];
   const requests: TrackerInfo[] = [];
   return {
-    onLog: ({ logLevel, payload }) => logLevel === 'error' && showNotifier(payload),
+    onLog: ({ logLevel, payload }) => logLevel === 'error' && showNotifier(errorText(payload)),
     onDelay(delay) {
       proxies.setDelay(delay);
       afterDelays.call(() => proxies.updateGroupsDebounce());
