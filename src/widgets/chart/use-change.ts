@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { prefersReducedMotion } from '../../theme/motion.ts';
+import { tween } from '../../theme/tween.ts';
 
 /** Whenever the identity of `value` changes, `progress` runs from 0 to 1 in `duration` milliseconds. */
 export function useChange<T>(value: T, duration: number) {
@@ -10,14 +11,9 @@ export function useChange<T>(value: T, duration: number) {
 
   useEffect(() => {
     if (!isMoving) return;
-    const start = performance.now();
-    const step = (now: number) => {
-      const progress = Math.min(1, Math.max(0, now - start) / duration);
-      setChange((last) => (last.progress === progress ? last : { ...last, progress }));
-      if (progress < 1) frame = requestAnimationFrame(step);
-    };
-    let frame = requestAnimationFrame(step);
-    return () => cancelAnimationFrame(frame);
+    return tween(duration, (progress) =>
+      setChange((last) => (last.progress === progress ? last : { ...last, progress })),
+    );
   }, [value, duration, isMoving]);
   return change;
 }

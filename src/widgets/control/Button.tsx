@@ -59,7 +59,9 @@ function BaseButton({ onPressed, type = 'plain', isCompact, isDanger, label, ...
       data-danger={isDanger || undefined}
       aria-label={label}
       title={label}
-      disabled={!onPressed}
+      // A busy button stays focusable, or pressing it by keyboard would drop the focus.
+      disabled={!onPressed && !rest['aria-busy']}
+      aria-disabled={(!onPressed && rest['aria-busy']) || undefined}
       onClick={onPressed}
     />
   );

@@ -1,5 +1,6 @@
 /** Tabs over swipeable pages. Only the current page and its neighbours are rendered. */
 import { useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
+import swipingCss from './swiping.module.css';
 import css from './TabPages.module.css';
 import { useSwiping } from './use-swiping.ts';
 
@@ -55,11 +56,11 @@ export function TabPages<T extends TabPage>({ tabs, value, onChanged, more, chil
         </div>
         {hasMore && more && <div className={css.more}>{more}</div>}
       </div>
-      <div ref={pages} className={css.pages} {...handlers}>
+      <div ref={pages} className={swipingCss.pages} {...handlers}>
         {tabs.map((tab, index) => (
           <div
             key={tab.id}
-            className={css.page}
+            className={swipingCss.page}
             role="tabpanel"
             aria-labelledby={`${id}-${index}`}
             inert={index !== shown}

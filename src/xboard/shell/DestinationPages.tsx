@@ -1,5 +1,6 @@
 /** The destinations themselves: swiped on narrow screens, switched on wide ones. Each is loaded when first seen. */
-import { Activity, useState, type ReactNode } from 'react';
+import { Activity, useEffect, useState, type ReactNode } from 'react';
+import swipingCss from '../../widgets/page/swiping.module.css';
 import { useSwiping } from '../../widgets/page/use-swiping.ts';
 import { XbArea } from '../widgets/XbArea.tsx';
 import { XbErrorBoundary } from '../widgets/XbErrorBoundary.tsx';
@@ -9,12 +10,20 @@ import css from './XboardAppShell.module.css';
 interface DestinationPagesProps {
   destinations: readonly Destination[];
   current: DestinationId;
+  /** Whether a page, sheet or dialog is open above the destinations. */
+  isCovered: boolean;
   /** Without it the pages cannot be swiped. */
   onSwiped: ((id: DestinationId) => void) | undefined;
   tabProps: Omit<TabProps, 'isActive'>;
 }
 
-export function DestinationPages({ destinations, current, onSwiped, tabProps }: DestinationPagesProps) {
+export function DestinationPages({
+  destinations,
+  current,
+  isCovered,
+  onSwiped,
+  tabProps,
+}: DestinationPagesProps) {
   const swiped = onSwiped ? destinations.filter(({ isRailOnly }) => !isRailOnly) : [];
   const shown = swiped.findIndex(({ id }) => id === current);
   const { pages, handlers, position } = useSwiping(
@@ -22,14 +31,25 @@ export function DestinationPages({ destinations, current, onSwiped, tabProps }: 
     (index) => onSwiped?.(swiped[index]!.id),
     Infinity,
   );
+  // The focused control may have been left on another tab, or have gone with a sign-in or sign-out.
+  useEffect(() => {
+    if (isCovered || !document.activeElement?.matches('body, [inert], [inert] *')) return;
+    pages.current!.querySelector<HTMLElement>(':scope > :not([inert])')!.focus({ preventScroll: true });
+  }, [pages, current, isCovered]);
   return (
-    <main ref={pages} className={css.pages} {...handlers}>
+    <main ref={pages} className={swipingCss.pages} {...handlers}>
       {destinations.map((destination) => {
         const { id, label, View } = destination;
         const index = swiped.indexOf(destination);
         const isActive = id === current;
         return (
-          <div key={id} className={css.page} hidden={!isActive && index < 0} inert={!isActive}>
+          <div
+            key={id}
+            className={`${swipingCss.page} ${css.page}`}
+            tabIndex={-1}
+            hidden={!isActive && index < 0}
+            inert={!isActive}
+          >
             <KeptAlive isVisible={isActive || (index >= 0 && Math.abs(index - position) < 1)}>
               <XbArea>
                 <XbErrorBoundary label={label}>

@@ -65,6 +65,13 @@ test('tabs start when first seen, rest while hidden, and keep their state', asyn
   await expect.element(button('nodes 1')).toBeInViewport();
 });
 
+test('the focus follows a jump to another tab', async () => {
+  const { store } = await startComponentPanel({ email: 'anna@example.com' });
+  await showShell(store, testDestinations());
+  await button(/未选择线路|当前分组/).click();
+  await expect.poll(() => document.activeElement?.textContent).toBe('nodes 0nodes page');
+});
+
 test('a tap during the slide to another tab wins', async () => {
   const { store } = await startComponentPanel();
   await showShell(store, testDestinations());

@@ -32,6 +32,7 @@ export function XboardAppShell({
 }: XboardAppShellProps) {
   const isMobile = useAtomValue(isMobileViewProvider);
   const navigator = useShellNavigator();
+  const isCovered = [useHasRoutes(navigator), useHasRoutes(navigator.outermost)].includes(true);
   const [chosen, setChosen] = useState<DestinationId>('home');
   const [nodeTarget, setNodeTarget] = useState<XbLine | null>(null);
   const offered = destinations.filter(({ isRailOnly }) => !(isMobile && isRailOnly));
@@ -51,7 +52,7 @@ export function XboardAppShell({
       setNodeTarget(line && { ...line });
       goTo('nodes');
     },
-    onOpenUpdate: useUpdateOffer(navigator, showUpdate),
+    onOpenUpdate: useUpdateOffer(navigator, isCovered, showUpdate),
   };
   const choice = { destinations: offered, current, onSelected: goTo };
 
@@ -66,6 +67,7 @@ export function XboardAppShell({
               <DestinationPages
                 destinations={destinations}
                 current={current}
+                isCovered={isCovered}
                 onSwiped={isMobile ? setChosen : undefined}
                 tabProps={tabProps}
               />
@@ -101,9 +103,8 @@ function useLoginExpiry(navigator: Navigator, onExpired: () => void) {
 }
 
 /** Offers an update once, as soon as nothing covers the shell. Returns the function that offers it again. */
-function useUpdateOffer(navigator: Navigator, showUpdate: typeof showXbUpdateDialog) {
+function useUpdateOffer(navigator: Navigator, isCovered: boolean, showUpdate: typeof showXbUpdateDialog) {
   const update = useAtomValue(availableUpdateProvider);
-  const isCovered = [useHasRoutes(navigator), useHasRoutes(navigator.outermost)].includes(true);
   const wasOffered = useRef(false);
   useEffect(() => {
     if (!update || isCovered || wasOffered.current) return;

@@ -1,5 +1,5 @@
 /** Hooks that hold actions back: one submit at a time, a new code after 60 seconds, one refresh a minute. */
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { onResume } from '../../native/lifecycle.ts';
 
 export function useSubmitGuard() {
@@ -22,18 +22,20 @@ export function useSubmitGuard() {
 }
 
 export function useCooldownGuard() {
-  const { seconds, isRunning, start, cancel } = useCountdown();
-  return { cooldownSeconds: seconds, isCoolingDown: isRunning, startCooldown: start, cancelCooldown: cancel };
+  const { seconds, start, endAt } = useCountdown();
+  return { cooldownSeconds: seconds, startCooldown: start, cancelCooldown: () => endAt(0) };
 }
 
 export function useRefreshThrottleGuard() {
-  const { seconds, isRunning, start, cancel } = useCountdown();
-  return {
-    throttleSecondsLeft: seconds,
-    isThrottled: isRunning,
-    markRefreshed: start,
-    resetThrottle: cancel,
-  };
+  const { seconds, isRunning, start } = useCountdown();
+  return { throttleSecondsLeft: seconds, isThrottled: isRunning, markRefreshed: start };
+}
+
+/** The seconds left of a cooldown that outlives the component. `startedAt` is a `Date.now()`. */
+export function useCooldownSince(startedAt: number | null): number {
+  const { seconds, endAt } = useCountdown();
+  useLayoutEffect(() => endAt(startedAt === null ? 0 : startedAt + waitTime), [startedAt, endAt]);
+  return seconds;
 }
 
 const waitTime = 60_000;
@@ -75,7 +77,7 @@ function useCountdown() {
     return {
       isRunning: () => timeUntil(end.current) > 0,
       start: () => endAt(Date.now() + waitTime),
-      cancel: () => endAt(0),
+      endAt,
     };
   });
   return { seconds: Math.ceil(left.time / 1000), ...controls };

@@ -1,6 +1,6 @@
 /** The form behind registration and password reset: an address, the code that is mailed to it, and a new password. */
 import { useAtomValue, useStore } from 'jotai';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { TextField } from '../../../widgets/control/TextField.tsx';
 import { emailSuffixesProvider } from '../../panel/account-data.ts';
 import { xbErrorMessage } from '../../panel/error-texts.ts';
@@ -95,10 +95,13 @@ interface XbVerifyCodeFieldProps {
 
 function XbVerifyCodeField({ email, code, onChanged, onError }: XbVerifyCodeFieldProps) {
   const store = useStore();
+  const row = useRef<HTMLDivElement>(null);
   const { cooldownSeconds, startCooldown, cancelCooldown } = useCooldownGuard();
 
   async function requestCode() {
     if (!email) return onError('请先填写邮箱账号');
+    // The button is about to be disabled, which would drop the focus.
+    row.current!.querySelector('input')!.focus();
     startCooldown();
     const result = await store.get(xboardServiceProvider).sendEmailVerifyCode(email);
     if (result.ok) return;
@@ -107,7 +110,7 @@ function XbVerifyCodeField({ email, code, onChanged, onError }: XbVerifyCodeFiel
   }
 
   return (
-    <div className={css.row}>
+    <div ref={row} className={css.row}>
       <TextField
         label="验证码"
         inputMode="numeric"

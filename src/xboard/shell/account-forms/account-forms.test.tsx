@@ -79,6 +79,7 @@ test('registration uses the picked domain and signs the new account in', async (
   await page.getByRole('combobox').selectOptions('example.org');
   await button('获取验证码').click();
   await expect.element(button(/^\d+s$/)).toBeDisabled();
+  await expect.element(page.getByLabelText('验证码', { exact: true })).toHaveFocus();
   await onPanel((panel, path) => panel.arrival(path), paths.code);
   await button('注册').click();
   await expect.element(sheet()).not.toBeInTheDocument();

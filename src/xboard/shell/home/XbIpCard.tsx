@@ -27,8 +27,8 @@ export function XbIpCard({ isEmbedded }: { isEmbedded?: boolean }) {
         type="button"
         className={css.trailing}
         aria-label="重新检测出口 IP"
-        disabled={isLoading}
-        onClick={recheck}
+        aria-disabled={isLoading || undefined}
+        onClick={isLoading ? undefined : recheck}
       >
         {isLoading ? <XbSpinner size={16} /> : <Icon svg={refreshIcon} />}
       </button>

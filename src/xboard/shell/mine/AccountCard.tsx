@@ -3,12 +3,12 @@ import renewIcon from '@material-design-icons/svg/round/autorenew.svg?raw';
 import copyIcon from '@material-design-icons/svg/round/content_copy.svg?raw';
 import calendarIcon from '@material-design-icons/svg/round/event.svg?raw';
 import { useLayoutEffect, useState } from 'react';
+import { tween } from '../../../theme/tween.ts';
 import { Icon } from '../../../widgets/Icon.tsx';
 import type { XbDomainSubscription } from '../../panel/models.ts';
 import { expiryText, resetText, usedFraction } from '../../util/format.ts';
 import { useIsWide } from '../../widgets/XbArea.tsx';
 import { copyText } from '../../widgets/copy-text.ts';
-import { tween } from '../tween.ts';
 import css from './AccountCard.module.css';
 
 export const isNearLimit = (subscription: XbDomainSubscription) => usedFraction(subscription) >= 0.9;

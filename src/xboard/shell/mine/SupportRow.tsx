@@ -27,7 +27,7 @@ export function SupportRow({ isGuest, isLarge }: { isGuest: boolean; isLarge: bo
       title={isOpening ? '正在打开客服…' : '在线客服'}
       trailing={isOpening && <XbSpinner size={16} color="var(--primary)" />}
       isLarge={isLarge}
-      onPressed={isOpening ? undefined : () => void guardSubmit(open)}
+      onPressed={() => void guardSubmit(open)}
     />
   );
 }

@@ -67,6 +67,7 @@ test('a group test shows progress and results, and its cooldown holds for every 
   await tab('节点').click();
   await button('测延迟').click();
   await expect.element(button('测速中 2/3')).toBeDisabled();
+  await expect.element(button('测速中 2/3')).toHaveFocus();
   slow.resolve(600);
   await expect.element(button('a 299 ms')).toHaveAttribute('data-level', 'fast');
   await expect.element(button('b 300 ms')).toHaveAttribute('data-level', 'slow');

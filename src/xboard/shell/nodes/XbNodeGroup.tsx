@@ -3,16 +3,12 @@ import boltIcon from '@material-design-icons/svg/round/bolt.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useTheme } from '../../../theme/Theme.tsx';
+import { tween } from '../../../theme/tween.ts';
 import { useDrawnPart } from '../../../views/proxies/use-long-list.ts';
+import { useCooldownSince } from '../../widgets/guards.ts';
 import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
 import { ThrottledButton } from '../ThrottledButton.tsx';
-import { tween } from '../tween.ts';
-import {
-  groupTestEndProvider,
-  groupTestProgressProvider,
-  groupTestRemainingSeconds,
-  testGroup,
-} from './delay-tests.ts';
+import { groupTestEndProvider, groupTestProgressProvider, testGroup } from './delay-tests.ts';
 import { GroupKindChip } from './GroupKindChip.tsx';
 import type { XbGroupSummary, XbLine } from './node-groups.ts';
 import { NodeRow } from './NodeRow.tsx';
@@ -82,6 +78,7 @@ const easeOutCubic = (progress: number) => 1 - (1 - progress) ** 3;
 function GroupTestButton({ group }: { group: XbGroupSummary }) {
   const store = useStore();
   const finished = useAtomValue(groupTestProgressProvider(group.name));
+  const secondsLeft = useCooldownSince(useAtomValue(groupTestEndProvider));
   async function test() {
     if ((await testGroup(store, group)) === 'coolingDown')
       XbCenterToast.showBrief('延迟刚刚测试过，请勿频繁测试，您可以点击单个节点进行测试延迟');
@@ -91,24 +88,8 @@ function GroupTestButton({ group }: { group: XbGroupSummary }) {
       icon={boltIcon}
       label="测延迟"
       busyLabel={finished === null ? null : `测速中 ${finished}/${group.nodes.length}`}
-      secondsLeft={useCooldownSeconds()}
+      secondsLeft={secondsLeft}
       onPressed={() => void test()}
     />
   );
-}
-
-function useCooldownSeconds(): number {
-  const endedAt = useAtomValue(groupTestEndProvider);
-  const [seconds, setSeconds] = useState(() => groupTestRemainingSeconds(endedAt));
-  useEffect(() => {
-    const update = () => {
-      const left = groupTestRemainingSeconds(endedAt);
-      setSeconds(left);
-      if (left === 0) clearInterval(timer);
-    };
-    const timer = setInterval(update, 1000);
-    update();
-    return () => clearInterval(timer);
-  }, [endedAt]);
-  return seconds;
 }

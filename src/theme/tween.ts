@@ -1,5 +1,5 @@
 /** Animates what CSS cannot: a scroll position, or a number in a text. */
-import { prefersReducedMotion } from '../../theme/motion.ts';
+import { prefersReducedMotion } from './motion.ts';
 
 /** Calls `onFrame` at once and in each frame, with a progress that rises evenly to 1. Returns the stop function. */
 export function tween(duration: number, onFrame: (progress: number) => void): () => void {
