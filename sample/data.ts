@@ -83,7 +83,7 @@ export function newAccount(email: string, part: Partial<Account> = {}): Account 
 export function newPanelData() {
   const anna = newAccount('anna@example.com', {
     balance: 1050,
-    commission: 12_000,
+    commission: 25_000,
     planId: 1,
     expiredAt: now() + 90 * day,
     upload: gigabyte,

@@ -196,7 +196,7 @@ export const panelRoutes: Routes = {
   'POST /api/v1/user/ticket/withdraw'({ data, account, body }) {
     const method = String(body.withdraw_method);
     if (!data.withdrawMethods.includes(method)) throw new Rejection('不支持的提现方式');
-    if (account.commission < 10_000) throw new Rejection('当前系统要求的最少提现佣金为：100');
+    if (account.commission < 20_000) throw new Rejection('当前系统要求的最少提现佣金为：200');
     data.withdrawals.push({ account, amount: account.commission, method, to: String(body.withdraw_account) });
     account.commission = 0;
     return true;

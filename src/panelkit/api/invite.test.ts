@@ -6,7 +6,7 @@ const connected = connectPanel('anna@example.com');
 test('invite codes and the commission they earned', async () => {
   const { invite } = connected.sdk;
   const info = await invite.getInviteInfo();
-  expect(info).toMatchObject({ codes: [{ code: 'ANNA2024', pv: 7 }], stat: [1, 300, 0, 20, 12_000] });
+  expect(info).toMatchObject({ codes: [{ code: 'ANNA2024', pv: 7 }], stat: [1, 300, 0, 20, 25_000] });
   const code = await invite.generateInviteCode();
   expect((await invite.getInviteInfo()).codes[0]?.code).toBe(code);
   expect(await invite.getCommissionDetails(1, 50)).toMatchObject([{ getAmount: 300, orderAmount: 1500 }]);
@@ -18,12 +18,12 @@ test('commission is transferred to the balance or withdrawn', async () => {
   const { invite } = sdk;
   const anna = panel.data.accounts[0]!;
   expect(await invite.transferCommission(1250.9)).toBe(true);
-  expect([anna.balance, anna.commission]).toEqual([2300, 10_750]);
+  expect([anna.balance, anna.commission]).toEqual([2300, 23_750]);
   await expect(invite.transferCommission(99_999)).rejects.toThrow('推广佣金余额不足');
   expect(await invite.getSystemConfig()).toMatchObject({ withdrawEnabled: true, currencySymbol: '¥' });
   const [method] = await invite.getWithdrawMethods();
   expect(await invite.withdrawCommission(method!, 'anna')).toBe(true);
-  expect(panel.data.withdrawals).toMatchObject([{ method: '支付宝', to: 'anna', amount: 10_750 }]);
+  expect(panel.data.withdrawals).toMatchObject([{ method: '支付宝', to: 'anna', amount: 23_750 }]);
 });
 
 test('a rejection in a 200 response returns false', async () => {

@@ -8,7 +8,7 @@ test('the account has balances in cents, limits and reminders', async () => {
   expect(await connected.sdk.user.getUserInfo()).toMatchObject({
     email: 'anna@example.com',
     balance: 1050,
-    commissionBalance: 12_000,
+    commissionBalance: 25_000,
     banned: false,
     remindExpire: true,
     remindTraffic: false,
