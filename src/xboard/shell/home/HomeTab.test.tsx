@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { startComponentPanel } from '../../../../testing/panel/component-panel.ts';
 import { setScreenWidth, showShell, startCore } from '../../../../testing/panel/show-shell.tsx';
 import { skipBackoff } from '../../../../testing/panel/skip-backoff.ts';
+import { connectCore } from '../../../actions/connect/connect-core.ts';
 import { crashCore } from '../../../actions/crash-core.ts';
 import { proxiesActionProvider } from '../../../actions/proxies-action.ts';
 import { setupActionProvider } from '../../../actions/setup-action.ts';
@@ -90,17 +91,24 @@ test('a port in use ends disconnected, with the reason', async () => {
   expect(await service.runningSince()).toBeNull();
 });
 
-test('after a core crash the orb is off and connects again, although the groups are gone', async () => {
-  const { store } = await showSubscribedHome();
-  await tapOrb(off);
-  await expect.element(button(on)).toBeVisible();
-  void crashCore();
-  await expect.element(button(off)).toBeVisible();
-  await store.get(proxiesActionProvider).updateGroups();
-  expect(store.get(groupsProvider)).toEqual([]);
-  await tapOrb(off);
-  await expect.element(button(on)).toBeVisible();
-});
+test.each([
+  ['still down', async () => {}],
+  ['back, but without the profile', connectCore],
+])(
+  'after a crash the orb is off, and connects without groups while the core is %s',
+  async (_state, restart) => {
+    const { store } = await showSubscribedHome();
+    await tapOrb(off);
+    await expect.element(button(on)).toBeVisible();
+    void crashCore();
+    await expect.element(button(off)).toBeVisible();
+    await store.get(proxiesActionProvider).updateGroups();
+    expect(store.get(groupsProvider)).toEqual([]);
+    await restart(store);
+    await tapOrb(off);
+    await expect.element(button(on)).toBeVisible();
+  },
+);
 
 test('while the provider is down the stored lines connect, and the account chip recovers', async () => {
   skipBackoff();

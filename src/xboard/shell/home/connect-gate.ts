@@ -4,8 +4,8 @@ import infoIcon from '@material-design-icons/svg/outlined/info.svg?raw';
 import warningIcon from '@material-design-icons/svg/round/warning_amber.svg?raw';
 import { atom } from 'jotai';
 import { currentProfileProvider } from '../../../providers/current-profile.ts';
-import { coreStatusProvider } from '../../../providers/running.ts';
 import { loadingProvider } from '../../../providers/screen-state.ts';
+import { activeProfileIdProvider } from '../../../providers/setup-input.ts';
 import { authStateProvider } from '../../state.ts';
 import { isSyncingProvider } from '../../subscription/sync.ts';
 import { XbNodesAdapter } from '../nodes/node-groups.ts';
@@ -20,8 +20,9 @@ const blocks = {
 export const connectBlockProvider = atom((get) => {
   if (get(authStateProvider) !== 'authenticated') return blocks.notLoggedIn;
   if (get(XbNodesAdapter.groups).length > 0) return null;
-  // The groups come from the core. When it is down or has not reported them yet, connecting is what brings them.
-  const areGroupsUnknown = get(coreStatusProvider) === 'disconnected' || get(loadingProvider('proxies'));
-  if (areGroupsUnknown && get(currentProfileProvider)) return null;
+  // The groups come from the core. Until it has the profile and has reported them, connecting is what brings them.
+  const profile = get(currentProfileProvider);
+  if (profile && (get(activeProfileIdProvider) !== profile.id || get(loadingProvider('proxies'))))
+    return null;
   return get(isSyncingProvider) ? blocks.preparing : blocks.noNodes;
 });
