@@ -62,8 +62,8 @@ export default defineConfig({
             provider: playwright({
               launchOptions: launchOptions(),
               contextOptions: { reducedMotion: 'reduce' },
+              actionTimeout: 60_000,
             }),
-            viewport: { width: 400, height: 800 },
             instances: [{ browser: 'chromium' }],
           },
         },

@@ -224,8 +224,10 @@ test('a reload finds the proxy running, and the stop button stops it', async () 
 
 test('after a restart of the host it starts again, with the proxy that was picked', async () => {
   await host.kill();
-  await skipUntilVisible(page.getByText('Lumvane is not running'));
+  const notice = page.getByText('Lumvane is not running');
+  await skipUntilVisible(notice);
   host = await startHost({ folder: host.folder, port: host.port });
+  await notice.waitFor({ state: 'detached' });
   await buttonFrom('Start').click();
   await expectToLeaveBy(south, 'again.test');
   await buttonFrom('Stop').waitFor();

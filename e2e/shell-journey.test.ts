@@ -159,9 +159,11 @@ test('a reload finds the connection up', async () => {
 
 test('after a restart of the host the user is still signed in, with the picked node', async () => {
   await host.kill();
-  await skipUntilVisible(user.page.getByText('Lumvane is not running'));
+  const notice = user.page.getByText('Lumvane is not running');
+  await skipUntilVisible(notice);
   outputBeforeRestart = host.output();
   host = await startHost({ brand: 'sample', folder: host.folder, port: host.port });
+  await notice.waitFor({ state: 'detached' });
   await user.connect();
   await expectToLeaveBy(japan);
   await user.goTo('我的');

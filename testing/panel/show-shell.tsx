@@ -44,6 +44,5 @@ export async function startCore(store: Store): Promise<void> {
 
 /** Sets the viewport width until the test ends. */
 export function setScreenWidth(width: number): Promise<void> {
-  onTestFinished(() => page.viewport(400, 800));
   return page.viewport(width, 800);
 }

@@ -1,4 +1,5 @@
 import { beforeEach } from 'vitest';
+import { page } from 'vitest/browser';
 import { cleanup } from 'vitest-browser-react';
 import { waitingMessages } from '../../src/navigation/messages.ts';
 import { rootNavigator } from '../../src/navigation/navigator.ts';
@@ -10,4 +11,6 @@ beforeEach(async () => {
   waitingMessages.questions.items.set([]);
   waitingMessages.notices.items.set([]);
   rootNavigator.routes.set([]);
+  // The files of a worker share one frame, which an earlier test may have resized.
+  await page.viewport(400, 800);
 });

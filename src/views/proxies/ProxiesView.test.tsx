@@ -43,7 +43,7 @@ const tab = (name: string) => page.getByRole('tab', { name });
 const showList = () => store.set(proxiesStyleSettingProvider, (style) => ({ ...style, type: 'list' }));
 
 test('the tabs follow the profile, the search and the sheet of all groups', async () => {
-  const groups = ['A', 'B', 'C', 'D', 'E', 'F', 'G', 'H', 'I'].map((name) =>
+  const groups = ['A', 'B', 'C', 'D', 'E', 'F', 'G', 'H', 'I', 'J', 'K'].map((name) =>
     group(name, 'Selector', proxies(3, name)),
   );
   store.set(groupsProvider, groups);

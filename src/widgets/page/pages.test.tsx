@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from 'react';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page, userEvent } from 'vitest/browser';
 import { NavigatorView, useShow } from '../../navigation/NavigatorView.tsx';
@@ -99,7 +99,6 @@ test.each([
   { width: 600, surface: 'bottomSheet' },
   { width: 601, surface: 'sideSheet' },
 ])('a sheet with pages, $width wide', async ({ width, surface }) => {
-  onTestFinished(() => page.viewport(400, 800));
   await page.viewport(width, 800);
   const content = (
     <SheetPages>
@@ -203,7 +202,6 @@ test('touch swipes between tabs and scrolls their lists; only adjacent pages are
   await expect.element(tab('Tab c')).toBeVisible();
   await expect.element(page.getByText('Page d')).toBeInTheDocument();
 
-  onTestFinished(() => page.viewport(400, 800));
   await page.viewport(800, 400);
   await expect.element(page.getByText('Page c')).toBeInViewport({ ratio: 0.1 });
   await page.getByRole('tab', { name: 'Tab a' }).click();

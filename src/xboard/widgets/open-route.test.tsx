@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { hostForEachTest } from '../../../testing/component-host.ts';
 import { showXbPage } from '../../../testing/panel/show-xb-page.tsx';
@@ -72,8 +72,6 @@ test.each([
   [599, 'bottomSheet'],
   [600, 'dialog'],
 ])('at %i px a sheet is a %s, and content that is too tall scrolls', async (width, surface) => {
-  const before = [innerWidth, innerHeight] as const;
-  onTestFinished(() => page.viewport(...before));
   await page.viewport(width, 400);
   const { navigator } = await showXbPage(titled('Home'));
   const closed = showXbSheet(
