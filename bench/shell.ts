@@ -132,9 +132,10 @@ async function longFramesOfLargeGroup(url: string, panel: Panel): Promise<number
   });
   panel.answer(subscriptionPath(panel), 200, subscriptionDocument(panel.data.key, profile));
   const page = await openPage(url);
-  await page.emulateMedia({ reducedMotion: 'no-preference' });
   await page.getByRole('button', { name: '当前分组：Large' }).click();
   await page.getByRole('button', { name: '测延迟' }).click();
+  // Not earlier: Playwright scrolls a button into view, which would interrupt the slide between the tabs.
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
   await page.getByRole('button', { name: /测速中 [1-9]\d*\/5000/ }).waitFor();
   const frames = await page.getByRole('group', { name: 'Large' }).evaluate(scrollWhileTesting);
   if (frames.length < 100) throw new Error('The group test ended before the list was scrolled');
