@@ -37,7 +37,7 @@ afterAll(() => host.stop());
 
 const overwrite = () => store.get(overwriteActionProvider);
 const { questions } = waitingMessages;
-/** Answers the open dialog and returns its message. */
+/** Closes the open dialog and returns its message. */
 function answer(choice: boolean) {
   const question = questions.items.get().at(-1)!;
   questions.answer(question, choice);

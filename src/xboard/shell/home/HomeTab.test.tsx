@@ -102,8 +102,11 @@ test.each([
     await expect.element(button(on)).toBeVisible();
     void crashCore();
     await expect.element(button(off)).toBeVisible();
-    await store.get(proxiesActionProvider).updateGroups();
-    expect(store.get(groupsProvider)).toEqual([]);
+    // A reload that the start has scheduled may overtake this one.
+    await vi.waitFor(async () => {
+      await store.get(proxiesActionProvider).updateGroups();
+      expect(store.get(groupsProvider)).toEqual([]);
+    });
     await restart(store);
     await tapOrb(off);
     await expect.element(button(on)).toBeVisible();
