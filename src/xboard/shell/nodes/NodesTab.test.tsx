@@ -14,7 +14,7 @@ import { subscriptionServiceProvider } from '../../subscription/sync.ts';
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const tab = (name: string) => page.getByRole('navigation').getByRole('button', { name, exact: true });
 const heading = (name: string) => page.getByRole('heading', { name });
-const [hongKong, japan] = ['🇭🇰 香港 HTTP', '🇯🇵 日本 SOCKS5'];
+const japan = '🇯🇵 日本 SOCKS5';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true }));
 afterEach(() => {
@@ -51,10 +51,12 @@ test('a tap picks a node in the core; in an automatic group it pins and unpins',
     .toContain(`"now":"${japan}"`);
 
   await page.getByRole('group', { name: '线路分组' }).getByRole('button', { name: '故障转移' }).click();
-  await button(`${hongKong} 自动`).click();
+  // Which line the group has chosen depends on the order in which their first delay tests ended.
+  const automatic = button(/ 自动$/);
+  await automatic.click();
   await expect.element(page.getByText('自动', { exact: true })).not.toBeInTheDocument();
-  await button(hongKong).click();
-  await expect.element(button(`${hongKong} 自动`)).toBeVisible();
+  await page.getByRole('group', { name: '故障转移' }).getByRole('button', { pressed: true }).click();
+  await expect.element(automatic).toBeVisible();
 });
 
 test('a group test shows progress and results, and its cooldown holds for every group but not for one node', async () => {
