@@ -33,13 +33,13 @@ const textOrBytes = kind<string | Uint8Array>({
 export const Statement = record('Statement', { sql: text, values: list(json).or([]) });
 export type Statement = Of<typeof Statement>;
 
-/** Timeouts in milliseconds; 0 disables one. `silence` is the idle timeout of the response. */
-export const HttpLimits = record('HttpLimits', {
+/** Timeouts in milliseconds; 0 disables one. `idle` limits each pause in the response. */
+export const HttpTimeouts = record('HttpTimeouts', {
   connect: int.or(0),
   send: int.or(0),
-  silence: int.or(0),
+  idle: int.or(0),
 });
-export type HttpLimits = Of<typeof HttpLimits>;
+export type HttpTimeouts = Of<typeof HttpTimeouts>;
 
 export const HttpRequest = record('HttpRequest', {
   method: text.or('GET'),
@@ -51,7 +51,7 @@ export const HttpRequest = record('HttpRequest', {
   bodyFile: text.or(null),
   /** URL of an HTTP proxy, for example http://127.0.0.1:7890. */
   proxy: text.or(null),
-  limits: HttpLimits.or(HttpLimits()),
+  timeouts: HttpTimeouts.or(HttpTimeouts()),
   followRedirects: bool.or(true),
 });
 export type HttpRequest = Of<typeof HttpRequest>;
@@ -222,9 +222,9 @@ export type BridgeErrorCode =
   | 'unreachable'
   | 'connect-timeout'
   | 'send-timeout'
-  | 'silence'
+  | 'idle-timeout'
   | 'bad-certificate'
-  | 'broken-off'
+  | 'interrupted'
   | 'failed';
 
 export class BridgeError extends Error {

@@ -120,7 +120,7 @@ async function pay(): Promise<void> {
 /** The endpoint in use carries a write out, and then fails to say so. */
 async function payAtDyingEndpoint(): Promise<void> {
   const panel = endpointInUse();
-  const how = anyOf(['silent', 'broken-off', 'server-error'] as const);
+  const how = anyOf(['silent', 'interrupted', 'server-error'] as const);
   // Half of the time an order is still created, so that its checkout or cancellation can fail.
   const paths = writePaths.slice(anyOf([0, 1]));
   for (const path of paths) panel.fail(path, how);

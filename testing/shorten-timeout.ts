@@ -5,8 +5,8 @@ import { bridge } from '../bridge/client.ts';
 export function shortenTimeout(path: string): void {
   const fetch = bridge.fetch.bind(bridge);
   const spy = vi.spyOn(bridge, 'fetch').mockImplementation((request, signal) => {
-    const limits = { ...request.limits, ...(request.url.endsWith(path) && { silence: 200 }) };
-    return fetch({ ...request, limits }, signal);
+    const timeouts = { ...request.timeouts, ...(request.url.endsWith(path) && { idle: 200 }) };
+    return fetch({ ...request, timeouts }, signal);
   });
   onTestFinished(() => spy.mockRestore());
 }

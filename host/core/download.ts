@@ -1,9 +1,9 @@
 /** Files that the core fetches for itself: provider lists and geo data. */
-import { HttpLimits, HttpRequest, type HttpHead } from '../../bridge/contract.ts';
+import { HttpTimeouts, HttpRequest, type HttpHead } from '../../bridge/contract.ts';
 import { fetchResponse } from '../http/fetch-response.ts';
 import type { Place } from './thread-messages.ts';
 
-const limits = HttpLimits({ connect: 20_000, silence: 30_000 });
+const timeouts = HttpTimeouts({ connect: 20_000, idle: 30_000 });
 /** Far larger than any geo data; keeps an endless response from exhausting memory. */
 const maxBytes = 256 * 1024 * 1024;
 
@@ -13,7 +13,7 @@ export interface Download {
 }
 
 export async function download(url: string, userAgent: string, place: Place): Promise<Download> {
-  const request = HttpRequest({ url, limits, headers: userAgent ? [['User-Agent', userAgent]] : [] });
+  const request = HttpRequest({ url, timeouts, headers: userAgent ? [['User-Agent', userAgent]] : [] });
   const stop = new AbortController();
   try {
     const { head, body } = await fetchResponse(request, { ...place, signal: stop.signal });

@@ -17,19 +17,19 @@ export function exchange(
   content: RequestBody | null,
   signal: AbortSignal,
 ): Promise<Exchange> {
-  const { limits } = request;
+  const { timeouts } = request;
   const agent = connectionFor(request, url);
   let controller: Dispatcher.DispatchController | null = null;
   let timer: NodeJS.Timeout | undefined;
   /** Replaces the running timeout with that of the next stage. */
-  const startTimeout = (milliseconds: number, code: 'connect-timeout' | 'send-timeout' | 'silence') => {
+  const startTimeout = (milliseconds: number, code: 'connect-timeout' | 'send-timeout' | 'idle-timeout') => {
     clearTimeout(timer);
     if (milliseconds > 0)
       timer = setTimeout(() => body.destroy(timeoutError(code, url, milliseconds)), milliseconds);
   };
   const body = new Readable({
     read() {
-      startTimeout(limits.silence, 'silence');
+      startTimeout(timeouts.idle, 'idle-timeout');
       controller?.resume();
     },
     destroy(error, done) {
@@ -42,15 +42,15 @@ export function exchange(
 
   async function* chunks(sent: RequestBody) {
     for await (const chunk of sent.pieces()) {
-      startTimeout(limits.send, 'send-timeout');
+      startTimeout(timeouts.send, 'send-timeout');
       yield chunk;
     }
-    startTimeout(limits.silence, 'silence');
+    startTimeout(timeouts.idle, 'idle-timeout');
   }
 
   return new Promise((resolve, reject) => {
     body.on('error', reject);
-    startTimeout(limits.connect, 'connect-timeout');
+    startTimeout(timeouts.connect, 'connect-timeout');
     agent.dispatch(
       {
         origin: url.origin,
@@ -64,7 +64,7 @@ export function exchange(
       {
         onRequestStart(started) {
           controller = started;
-          if (!content) startTimeout(limits.silence, 'silence');
+          if (!content) startTimeout(timeouts.idle, 'idle-timeout');
         },
         onResponseStart(_, status, headers) {
           if (status < 200) return;
@@ -88,8 +88,8 @@ export function exchange(
 }
 
 /** 127.0.0.1 always bypasses the proxy. */
-function connectionFor({ proxy, limits }: HttpRequest, url: URL): Dispatcher {
-  const connect = { timeout: limits.connect };
+function connectionFor({ proxy, timeouts }: HttpRequest, url: URL): Dispatcher {
+  const connect = { timeout: timeouts.connect };
   return proxy && url.hostname !== '127.0.0.1'
     ? new ProxyAgent({ uri: proxy, proxyTls: connect, requestTls: connect, pipelining: 0 })
     : new Agent({ connect, pipelining: 0 });
@@ -117,11 +117,15 @@ const pairs = (headers: Record<string, string | string[] | undefined>) =>
     [values ?? []].flat().map((value): [string, string] => [name, value]),
   );
 
-function timeoutError(code: 'connect-timeout' | 'send-timeout' | 'silence', url: URL, milliseconds: number) {
+function timeoutError(
+  code: 'connect-timeout' | 'send-timeout' | 'idle-timeout',
+  url: URL,
+  milliseconds: number,
+) {
   const what = {
     'connect-timeout': 'could not be reached',
-    'send-timeout': 'took nothing more',
-    silence: 'was silent',
+    'send-timeout': 'accepted no data',
+    'idle-timeout': 'sent nothing',
   }[code];
   return new BridgeError(code, `${url.hostname} ${what} for ${milliseconds / 1000} seconds`);
 }
@@ -132,6 +136,6 @@ function networkError(error: Error, url: URL, isConnected: boolean): BridgeError
   if (/CERT|^UNABLE_TO_|^INVALID_(CA|PURPOSE)$|^HOSTNAME_MISMATCH$/.test(code))
     return new BridgeError('bad-certificate', `The certificate of ${url.hostname} is not valid (${code})`);
   return isConnected
-    ? new BridgeError('broken-off', `The connection to ${url.hostname} broke off (${code})`)
+    ? new BridgeError('interrupted', `The connection to ${url.hostname} was interrupted (${code})`)
     : new BridgeError('unreachable', `${url.hostname} cannot be reached (${code})`);
 }

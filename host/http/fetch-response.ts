@@ -59,7 +59,7 @@ function allowedUrl(address: string, ownAddress: string): URL {
 /** After a redirect the request has already reached a server, so it must not be reported as never sent. */
 function sentBefore(error: unknown): unknown {
   return error instanceof BridgeError && /^(unreachable|connect-timeout)$/.test(error.code)
-    ? new BridgeError('broken-off', error.message)
+    ? new BridgeError('interrupted', error.message)
     : error;
 }
 
@@ -83,6 +83,6 @@ async function* decompressed(
     for await (const chunk of content) yield chunk as Uint8Array;
   } catch (error) {
     if (error instanceof BridgeError) throw error;
-    throw new BridgeError('broken-off', `The answer cannot be unpacked: ${(error as Error).message}`);
+    throw new BridgeError('interrupted', `The answer cannot be unpacked: ${(error as Error).message}`);
   }
 }

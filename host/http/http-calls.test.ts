@@ -11,7 +11,7 @@ import {
 import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
-import { HttpLimits, HttpRequest } from '../../bridge/contract.ts';
+import { HttpTimeouts, HttpRequest } from '../../bridge/contract.ts';
 import { certificate, key } from '../../testing/certificate.ts';
 import { connectHost, type TestHost } from '../../testing/start-host.ts';
 
@@ -135,7 +135,7 @@ test('the network is read only as fast as the page reads, and cancelling closes 
 
 /** A port that nothing listens on. */
 const unused = 1;
-const within = (stage: 'connect' | 'send' | 'silence') => ({ limits: HttpLimits({ [stage]: 150 }) });
+const within = (stage: 'connect' | 'send' | 'idle') => ({ timeouts: HttpTimeouts({ [stage]: 150 }) });
 
 test('each kind of failure has its own error code', async () => {
   const silent = await listen(createTcpServer((socket) => socket.resume().on('error', () => {})));
@@ -165,12 +165,12 @@ test('each kind of failure has its own error code', async () => {
       'send-timeout',
       fetchAll(at(deaf), { method: 'POST', body: new Uint8Array(30_000_000), ...within('send') }),
     ],
-    ['silence', fetchAll(at(silent), within('silence'))],
-    ['silence', fetchAll(at(silent), { method: 'POST', body: 'x', ...within('silence') })],
-    ['silence', fetchAll(stalled, within('silence'))],
-    ['broken-off', fetchAll(at(rude))],
-    ['broken-off', fetchAll(short)],
-    ['broken-off', fetchAll(toNowhere)],
+    ['idle-timeout', fetchAll(at(silent), within('idle'))],
+    ['idle-timeout', fetchAll(at(silent), { method: 'POST', body: 'x', ...within('idle') })],
+    ['idle-timeout', fetchAll(stalled, within('idle'))],
+    ['interrupted', fetchAll(at(rude))],
+    ['interrupted', fetchAll(short)],
+    ['interrupted', fetchAll(toNowhere)],
     ['bad-certificate', fetchAll(at(untrusted, 'https'))],
     ['failed', fetchAll(loop)],
     ['bad-argument', fetchAll('file:///etc/passwd')],

@@ -15,7 +15,7 @@ test.each([
   [new AuthException('x', 401), login, { $kind: 'UnauthorizedError', message: 'x' }],
   [new NetworkException('x', { statusCode: 503 }), login, { $kind: 'ServerError', statusCode: 503 }],
   [
-    new NetworkException('x', { failure: 'silence' }),
+    new NetworkException('x', { failure: 'idle-timeout' }),
     login,
     { $kind: 'NetworkError', kind: 'timeout', neverSent: false },
   ],

@@ -100,10 +100,10 @@ export function sdkErrorOf(error: unknown, operation: string): SdkError {
 const networkKinds: Partial<Record<HttpFailureKind, NetworkErrorKind>> = {
   'connect-timeout': 'timeout',
   'send-timeout': 'timeout',
-  silence: 'timeout',
+  'idle-timeout': 'timeout',
   cancelled: 'cancelled',
   unreachable: 'connectionFailed',
-  'broken-off': 'connectionFailed',
+  interrupted: 'connectionFailed',
   'bad-certificate': 'connectionFailed',
   lost: 'connectionFailed',
 };

@@ -25,7 +25,7 @@ test('the connect, send and idle timeouts are five seconds each', async () => {
   const send = vi.fn(async () => ({ status: 200, text: async () => '{}' }));
   await sdk.initialize({ ...options, http: () => ({ send }) });
   await sdk.config.getConfig();
-  expect(send.mock.lastCall).toMatchObject([{ limits: { connect: 5000, send: 5000, silence: 5000 } }]);
+  expect(send.mock.lastCall).toMatchObject([{ timeouts: { connect: 5000, send: 5000, idle: 5000 } }]);
 });
 
 test('a throwing log hook does not fail the request', async () => {

@@ -1,6 +1,6 @@
 /** A panel, a real host, and an SDK between them, for the tests of one file. */
 import { afterAll, beforeAll, beforeEach } from 'vitest';
-import type { HttpLimits } from '../../bridge/contract.ts';
+import type { HttpTimeouts } from '../../bridge/contract.ts';
 import { Http } from '../../src/common/http/http.ts';
 import { XBoardSDK } from '../../src/panelkit/sdk.ts';
 import { MemoryTokenStorage } from '../../src/panelkit/token-storage.ts';
@@ -16,7 +16,7 @@ export interface ConnectedPanel {
   /**
    * Overrides the timeouts, which are generous here for busy machines. Shorten the one that a test awaits.
    */
-  limits: Partial<HttpLimits>;
+  timeouts: Partial<HttpTimeouts>;
   /** All log lines and reported rejections. */
   logs: string[];
   /** The requested delays before retries, in milliseconds. They are recorded but skipped. */
@@ -26,7 +26,7 @@ export interface ConnectedPanel {
   signOut(): Promise<void>;
 }
 
-const generousLimits = { connect: 60_000, send: 60_000, silence: 60_000 };
+const generousTimeouts = { connect: 60_000, send: 60_000, idle: 60_000 };
 
 /** Call it at the top of a file. Each test gets a new panel and a new SDK, signed in when `email` is given. */
 export function connectPanel(email?: string): ConnectedPanel {
@@ -46,7 +46,14 @@ export function connectPanel(email?: string): ConnectedPanel {
   afterAll(() => connected.host.stop());
   beforeEach(async () => {
     const panel = await startPanel();
-    Object.assign(connected, { panel, http: new Http(), limits: {}, logs: [], pauses: [], duringPause() {} });
+    Object.assign(connected, {
+      panel,
+      http: new Http(),
+      timeouts: {},
+      logs: [],
+      pauses: [],
+      duringPause() {},
+    });
     connected.sdk = await startSdk(connected);
     if (email) await connected.signIn(email);
     panel.requests.length = 0;
@@ -64,7 +71,7 @@ async function startSdk(connected: ConnectedPanel): Promise<XBoardSDK> {
       send: (request) =>
         connected.http.send({
           ...request,
-          limits: { ...request.limits, ...generousLimits, ...connected.limits },
+          timeouts: { ...request.timeouts, ...generousTimeouts, ...connected.timeouts },
         }),
     }),
     storage: new MemoryTokenStorage(),

@@ -15,7 +15,7 @@ export type Failure =
   /** Does not respond until `release`. */
   | 'silent'
   /** Closes the connection in the middle of the response. */
-  | 'broken-off'
+  | 'interrupted'
   /** Status 502, as from a reverse proxy. */
   | 'server-error'
   /** Rejects the request with status 200. */
@@ -109,7 +109,7 @@ export async function startPanel({ port = 0, data = newPanelData() }: Options = 
     const reply = () => send(response, result);
     if (failure === 'silent') held.push(reply);
     else if (failure === 'slow') setTimeout(reply, panel.slowness).unref();
-    else if (failure === 'broken-off') breakOff(response);
+    else if (failure === 'interrupted') interrupt(response);
     else if (failure === 'server-error') send(response, badGateway);
     else reply();
   }
@@ -124,7 +124,7 @@ export async function startPanel({ port = 0, data = newPanelData() }: Options = 
   return panel;
 }
 
-function breakOff(response: ServerResponse): void {
+function interrupt(response: ServerResponse): void {
   response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': 100 });
   response.write('{"status":', () => response.destroy());
 }

@@ -1,6 +1,6 @@
 /** Client for the WebDAV backup server: ping, upload, download. */
 import { bridge } from '../../../bridge/client.ts';
-import { HttpLimits } from '../../../bridge/contract.ts';
+import { HttpTimeouts } from '../../../bridge/contract.ts';
 import { appPath } from '../../common/app-path.ts';
 import { HttpFailure, type Http, type HttpResponse } from '../../common/http/http.ts';
 import { currentAppLocalizations } from '../../l10n/localizations.ts';
@@ -9,7 +9,7 @@ import { largestBackup } from '../../tasks/backup/archive-format.ts';
 import { authorization, chooseChallenge, type Challenge } from './http-login.ts';
 
 const folder = '/Lumvane/';
-const limits = HttpLimits({ connect: 8000, send: 60_000, silence: 60_000 });
+const timeouts = HttpTimeouts({ connect: 8000, send: 60_000, idle: 60_000 });
 
 /** A request is retried for the first auth challenge, then once for each redirect target that challenges again. */
 const maxLoginAttempts = 4;
@@ -99,7 +99,7 @@ export class DAVClient {
         'Authorization',
         authorization(this.#challenge, this.props, { method, url }, ++this.#answered),
       ]);
-    return this.http.send({ method, url, headers, bodyFile, limits });
+    return this.http.send({ method, url, headers, bodyFile, timeouts });
   }
 }
 

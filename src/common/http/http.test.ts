@@ -41,7 +41,7 @@ test('a request sends the default headers and its own', async () => {
 test('a large response is saved to its file, and a truncated one leaves the file unchanged', async () => {
   await (await http.send({ url: `${url}/200/5000` })).saveTo('long');
   const cut = await http.send({ url: `${url}/200/3000?cut` });
-  await expect(cut.saveTo('long')).rejects.toMatchObject({ kind: 'broken-off' });
+  await expect(cut.saveTo('long')).rejects.toMatchObject({ kind: 'interrupted' });
   expect(await bridge.call('file.stat', 'long')).toMatchObject({ size: 5_000_000 });
   expect(await bridge.call('file.list', 'temporary')).toEqual([]);
 });
@@ -64,13 +64,13 @@ test('a stalled download times out after a minute', async () => {
   // Apply the request's own idle timeout, scaled down.
   const send = bridge.fetch.bind(bridge);
   const faster = vi.spyOn(bridge, 'fetch').mockImplementation((request) => {
-    const silence = request.limits.silence / 600;
-    return send({ ...request, limits: { ...request.limits, silence } });
+    const idle = request.timeouts.idle / 600;
+    return send({ ...request, timeouts: { ...request.timeouts, idle } });
   });
   onTestFinished(() => faster.mockRestore());
   await expect(http.file(`${url}/200/1?silent`)).rejects.toMatchObject({
-    kind: 'silence',
-    message: '127.0.0.1 was silent for 0.1 seconds',
+    kind: 'idle-timeout',
+    message: '127.0.0.1 sent nothing for 0.1 seconds',
   });
 });
 

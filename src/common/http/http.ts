@@ -2,7 +2,7 @@
 import { bridge } from '../../../bridge/client.ts';
 import {
   BridgeError,
-  HttpLimits,
+  HttpTimeouts,
   HttpRequest,
   type BridgeErrorCode,
   type HttpHead,
@@ -40,7 +40,7 @@ export interface HttpSending {
   /** Path of a file in the home folder to send instead of `body`. */
   bodyFile?: string | null;
   /** Overrides the client's timeouts. */
-  limits?: HttpLimits;
+  timeouts?: HttpTimeouts;
   signal?: AbortSignal | undefined;
 }
 
@@ -49,13 +49,13 @@ export interface HttpOptions {
   proxy?: string | null;
   /** Default headers. A request's own header of the same name overrides them. */
   headers?: Headers;
-  limits?: HttpLimits;
+  timeouts?: HttpTimeouts;
   /** Called with the URL of each request. */
   onSend?: (url: string) => void;
 }
 
 /** A stalled server fails the request. There is no overall timeout. */
-const defaultLimits = HttpLimits({ connect: 60_000, send: 60_000, silence: 60_000 });
+const defaultTimeouts = HttpTimeouts({ connect: 60_000, send: 60_000, idle: 60_000 });
 
 /** Limits on a body after decompression, in bytes: a small gzip response can hold gigabytes. */
 const maxBytesInMemory = 64 * 1024 ** 2;
@@ -71,7 +71,7 @@ export class Http {
     headers,
     body = null,
     bodyFile = null,
-    limits,
+    timeouts,
     signal,
   }: HttpSending): Promise<HttpResponse> {
     const own = [...(headers ?? [])];
@@ -84,7 +84,7 @@ export class Http {
       body,
       bodyFile,
       proxy: this.options.proxy ?? null,
-      limits: limits ?? this.options.limits ?? defaultLimits,
+      timeouts: timeouts ?? this.options.timeouts ?? defaultTimeouts,
     });
     this.options.onSend?.(url);
     const response = await bridge.fetch(request, signal).catch(fail);

@@ -37,11 +37,11 @@ interface Call {
   repeat: Repeat;
 }
 
-const limits: Required<HttpSending>['limits'] = {
-  $kind: 'HttpLimits',
+const timeouts: Required<HttpSending>['timeouts'] = {
+  $kind: 'HttpTimeouts',
   connect: 5000,
   send: 5000,
-  silence: 5000,
+  idle: 5000,
 };
 
 const browser =
@@ -87,7 +87,7 @@ export class HttpService {
 
   async #exchange({ method, path, data, repeat }: Call): Promise<ApiResponse> {
     const { tokens, logger, wait } = this.#options;
-    const request = { method, url: this.#baseUrl + path, body: data && writeJson(data), limits };
+    const request = { method, url: this.#baseUrl + path, body: data && writeJson(data), timeouts };
     const headers = [...this.headers];
     const barePath = path.replace(/\?.*/, '');
     logger.debug(`[XBoardSDK] 📡 ${method} ${shortAddress(this.#baseUrl)}${barePath}`);

@@ -40,10 +40,10 @@ async function isMarkedUnsent(call: Promise<unknown>): Promise<boolean> {
 
 test.each(writes)('%s reaches the panel once, however its response fails', async (path, call) => {
   const { panel, sdk, pauses } = connected;
-  const failures = ['silent', 'broken-off', 'server-error'] as const;
+  const failures = ['silent', 'interrupted', 'server-error'] as const;
   for (const [i, failure] of failures.entries()) {
     panel.fail(path, failure);
-    connected.limits = failure === 'silent' ? { silence: 200 } : {};
+    connected.timeouts = failure === 'silent' ? { idle: 200 } : {};
     expect(await isMarkedUnsent(call(sdk)), failure).toBe(false);
     await panel.arrival(path, i + 1);
   }
@@ -105,7 +105,7 @@ test('a transfer whose tunnel breaks after the request is not retried', async ()
 test('a transfer that failed as neverSent is not sent when its tunnel opens late', async () => {
   const waiting: Duplex[] = [];
   await throughProxy((client) => waiting.push(client));
-  connected.limits = { connect: 200 };
+  connected.timeouts = { connect: 200 };
   expect(await isMarkedUnsent(connected.sdk.invite.transferCommission(100))).toBe(true);
   for (const client of waiting) {
     client.write(tunnelIsOpen);
@@ -156,7 +156,7 @@ test('a login and a coupon check are retried', async () => {
   const { panel, sdk } = connected;
   panel.fail('/api/v1/passport/auth/login', 'server-error', 2);
   await connected.signIn('anna@example.com');
-  panel.fail('/api/v1/user/coupon/check', 'broken-off', 2);
+  panel.fail('/api/v1/user/coupon/check', 'interrupted', 2);
   expect(await sdk.order.checkCoupon('HALF', 1n, 'monthly')).toMatchObject({ value: 50 });
 });
 
@@ -168,8 +168,8 @@ test('a read is retried with backoff, and fails with the last response', async (
   await expect(sdk.plan.getPlans()).rejects.toMatchObject({ message: 'Under maintenance', statusCode: 503 });
   panel.fail(plans, 'slow');
   panel.slowness = 60_000;
-  connected.limits = { silence: 200 };
-  await expect(sdk.plan.getPlans()).rejects.toMatchObject({ failure: 'silence' });
+  connected.timeouts = { idle: 200 };
+  await expect(sdk.plan.getPlans()).rejects.toMatchObject({ failure: 'idle-timeout' });
   await panel.arrival(plans, 9);
   expect(pauses).toHaveLength(6);
   for (const [i, pause] of pauses.entries())

@@ -15,7 +15,7 @@ test.each([
   [{ status: 429 }, ''],
   [new HttpFailure('unreachable', ''), 'always unsent'],
   [new HttpFailure('connect-timeout', ''), 'always unsent'],
-  [new HttpFailure('silence', ''), 'always'],
+  [new HttpFailure('idle-timeout', ''), 'always'],
   [new HttpFailure('lost', ''), 'always'],
   [new HttpFailure('bad-certificate', ''), ''],
   [new HttpFailure('cancelled', ''), ''],

@@ -10,8 +10,8 @@ const transientKinds = new Set<HttpFailureKind>([
   'unreachable',
   'connect-timeout',
   'send-timeout',
-  'silence',
-  'broken-off',
+  'idle-timeout',
+  'interrupted',
   'lost',
 ]);
 

@@ -30,7 +30,7 @@ async function setUp(...sources: string[]) {
 test('tries each URL in order, repeats only after a network failure, and caches the first good document', async () => {
   const dead = `http://127.0.0.1:${await freePort()}/`;
   const { panel, store, tags, paths } = await setUp(dead, '/404', '/cut', '/404', bootstrapPath, '/unused');
-  panel.fail('/cut', 'broken-off');
+  panel.fail('/cut', 'interrupted');
   expect(await loadLocalBootstrap()).toBeNull();
 
   const payload = await fetchBootstrap(store);

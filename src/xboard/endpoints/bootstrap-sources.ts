@@ -22,8 +22,8 @@ const retriedFailures: readonly HttpFailureKind[] = [
   'unreachable',
   'connect-timeout',
   'send-timeout',
-  'silence',
-  'broken-off',
+  'idle-timeout',
+  'interrupted',
 ];
 
 /** The cached document, else the one shipped with the app. Never rejects, and never uses the network. */

@@ -1,5 +1,5 @@
 /** HTTP for downloads outside the panel SDK. It looks like a browser, and goes through the proxy while that runs. */
-import { HttpLimits } from '../../../bridge/contract.ts';
+import { HttpTimeouts } from '../../../bridge/contract.ts';
 import type { Access } from '../../common/atoms.ts';
 import { Http } from '../../common/http/http.ts';
 import { httpProvider } from '../../providers/http-access.ts';
@@ -16,5 +16,5 @@ export const createReleaseHttpClient = (
   new Http({
     ...get(httpProvider).options,
     headers: [['User-Agent', userAgent]],
-    limits: HttpLimits({ connect: timeout, send: timeout, silence: idleTimeout }),
+    timeouts: HttpTimeouts({ connect: timeout, send: timeout, idle: idleTimeout }),
   });

@@ -53,7 +53,7 @@ async function expectPageToShow(commission: string) {
 
 test.each(
   writes.flatMap((write) =>
-    ([null, 'server-error', 'broken-off', 'silent'] as const).map((failure) => ({ ...write, failure })),
+    ([null, 'server-error', 'interrupted', 'silent'] as const).map((failure) => ({ ...write, failure })),
   ),
 )(
   '$path with response failure $failure: a double tap moves the money once, and the page shows it',

@@ -93,7 +93,7 @@ test.for([
   expect(await order.sent('order/checkout')).toMatchObject([{ method: '2' }]);
 });
 
-test.for(['none', 'broken-off', 'server-error'] as const)(
+test.for(['none', 'interrupted', 'server-error'] as const)(
   'a payment from the balance is sent once and ends as paid, with failure %s',
   async (how) => {
     const order = await startOrder(1500);
@@ -214,7 +214,7 @@ test('polls only in the foreground while the order is open, never goes back, and
 
 test.for([
   { how: null, text: '如需购买，请重新创建订单。', status: '已取消' },
-  { how: 'broken-off', text: '如需购买，请重新创建订单。', status: '已取消' },
+  { how: 'interrupted', text: '如需购买，请重新创建订单。', status: '已取消' },
   { how: 'refusal', text: '取消失败：操作被拒绝', status: '待支付' },
 ] as const)('a cancellation with failure $how ends as $status', async ({ how, text, status }) => {
   const order = await startOrder();

@@ -68,7 +68,7 @@ test('a coupon result that arrives after the period was changed is dropped', asy
 
 test('an order whose response was lost appears in the banner, and is hidden only once it is cancelled', async () => {
   const shop = await openStandardPlan();
-  await shop.fail('order/save', 'broken-off');
+  await shop.fail('order/save', 'interrupted');
   await button('提交订单').click();
   await expectText('提交订单失败：网络异常，请检查网络后重试');
   await expectText('有待支付订单');
