@@ -7,7 +7,7 @@ import type { Page } from 'playwright-core';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { median, type Figure } from './figure.ts';
 import { largeProfile } from './large-profile.ts';
-import { startPreparedPhone } from './prepared-phone.ts';
+import { startPreparedHost } from './prepared-host.ts';
 
 export async function overwriteFigures(): Promise<Figure[]> {
   const content = JSON.stringify(largeProfile());
@@ -21,16 +21,16 @@ export async function overwriteFigures(): Promise<Figure[]> {
 
 /** Returns the longest frame of each step. */
 async function measure(content: string): Promise<number[]> {
-  const phone = await startPreparedPhone(content);
+  const host = await startPreparedHost(content);
   try {
-    const page = await openPage(phone.address);
+    const page = await openPage(host.address);
     await waitUntilReady(page);
     const frames: number[] = [];
     for (const step of Object.values(steps)) frames.push(await longestFrame(page, () => step(page)));
     return frames;
   } finally {
     await closeBrowser();
-    await phone.stop();
+    await host.stop();
   }
 }
 

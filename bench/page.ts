@@ -2,17 +2,17 @@
 import { closeBrowser } from '../testing/open-page.ts';
 import type { Figure } from './figure.ts';
 import { emptyPage, loadedScripts, openingTimes, startAndStop } from './opening.ts';
-import { startPreparedPhone } from './prepared-phone.ts';
+import { startPreparedHost } from './prepared-host.ts';
 
 export async function pageFigures(): Promise<Figure[]> {
-  const phone = await startPreparedPhone('rules: ["MATCH,DIRECT"]');
+  const host = await startPreparedHost('rules: ["MATCH,DIRECT"]');
   try {
-    const kilobytes = await loadedScripts(phone.address, (page) =>
+    const kilobytes = await loadedScripts(host.address, (page) =>
       page.getByLabel('Start', { exact: true }).waitFor(),
     );
     const { app, empty } = await openingTimes({
-      empty: await emptyPage(phone.address),
-      app: { url: phone.address, taps: startAndStop },
+      empty: await emptyPage(host.address),
+      app: { url: host.address, taps: startAndStop },
     });
     return [
       { name: 'JavaScript that the home screen loads, gzipped: KB', value: kilobytes, bound: 200 },
@@ -24,6 +24,6 @@ export async function pageFigures(): Promise<Figure[]> {
     ];
   } finally {
     await closeBrowser();
-    await phone.stop();
+    await host.stop();
   }
 }

@@ -6,7 +6,7 @@ import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { fetchBy, startSite, type TestServer } from '../testing/servers.ts';
 import { compare, median, type Figure } from './figure.ts';
 import { largeProfile } from './large-profile.ts';
-import { startPreparedPhone, type PreparedPhone } from './prepared-phone.ts';
+import { startPreparedHost, type PreparedHost } from './prepared-host.ts';
 
 const smallProfile = {
   proxies: largeProfile().proxies.slice(0, 2),
@@ -15,41 +15,41 @@ const smallProfile = {
 };
 
 interface OpenApp {
-  phone: PreparedPhone;
+  host: PreparedHost;
   page: Page;
 }
 
 export async function trafficFigures(): Promise<Figure[]> {
   const { rules, ...rest } = largeProfile();
   const site = await startSite((_request, response) => response.end());
-  const phones: PreparedPhone[] = [];
+  const hosts: PreparedHost[] = [];
   const openApp = async (profile: object): Promise<OpenApp> => {
-    const phone = await startPreparedPhone(JSON.stringify(profile));
-    phones.push(phone);
+    const host = await startPreparedHost(JSON.stringify(profile));
+    hosts.push(host);
     // Wide enough for the navigation rail to show the Requests page.
-    return { phone, page: await openPage(phone.address, { width: 1000 }) };
+    return { host, page: await openPage(host.address, { width: 1000 }) };
   };
   try {
     const large = await openApp({ ...rest, rules: [...rules, 'MATCH,DIRECT'] });
     const start = await startFigure(large, await openApp(smallProfile), site);
     await switchTo(true, large, site);
-    return [start, ...(await requestFigures(large.page, () => request(large.phone, site)))];
+    return [start, ...(await requestFigures(large.page, () => request(large.host, site)))];
   } finally {
     await closeBrowser();
     site.stop();
-    await Promise.all(phones.map((phone) => phone.stop()));
+    await Promise.all(hosts.map((host) => host.stop()));
   }
 }
 
-const isFlowing = ({ proxyPort }: PreparedPhone, site: TestServer) =>
+const isFlowing = ({ proxyPort }: PreparedHost, site: TestServer) =>
   fetchBy('http', proxyPort, `http://127.0.0.1:${site.port}`).then(
     () => true,
     () => false,
   );
 
-async function switchTo(isOn: boolean, { phone, page }: OpenApp, site: TestServer): Promise<void> {
+async function switchTo(isOn: boolean, { host, page }: OpenApp, site: TestServer): Promise<void> {
   await page.getByLabel(isOn ? 'Start' : 'Stop', { exact: true }).click();
-  while ((await isFlowing(phone, site)) !== isOn);
+  while ((await isFlowing(host, site)) !== isOn);
 }
 
 async function startFigure(large: OpenApp, small: OpenApp, site: TestServer): Promise<Figure> {
@@ -104,7 +104,7 @@ async function spread(count: number, work: () => Promise<void>): Promise<void> {
 }
 
 /** A connection through the proxy, which the core reports as one request. */
-async function request({ proxyPort }: PreparedPhone, site: TestServer): Promise<void> {
+async function request({ proxyPort }: PreparedHost, site: TestServer): Promise<void> {
   const socket = connect(proxyPort, '127.0.0.1');
   socket.write(`CONNECT 127.0.0.1:${site.port} HTTP/1.1\r\n\r\n`);
   await once(socket, 'data');

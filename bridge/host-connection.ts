@@ -139,7 +139,7 @@ export class HostConnection {
         call.isSent = !(isPage && isReadOnly(call.name, call.message.args));
         if (!call.isSent) continue;
         this.#waiting.delete(id);
-        call.failed(new BridgeError('lost', 'The connection to the phone was lost'));
+        call.failed(new BridgeError('lost', 'The connection to the host was lost'));
       }
       if (this.#state !== 'replaced') this.#setState(code === replacedCode ? 'replaced' : 'connecting');
       if (this.#state === 'connecting' && isPage) void this.#findHost();

@@ -7,7 +7,7 @@ import { uncoverApp } from './screen-calls.ts';
 const noticeDelay = 1000;
 
 /** Called once by the page. Returns the cleanup function. */
-export function showPhone(): () => void {
+export function showHostNotices(): () => void {
   let notice: HTMLElement | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const clear = () => {

@@ -52,7 +52,7 @@ afterAll(async () => {
 });
 
 /** Runs `work` with the bridge connected to this host, as its page would be. */
-async function onPhone<T>(host: TestHost, work: () => Promise<T>): Promise<T> {
+async function onHost<T>(host: TestHost, work: () => Promise<T>): Promise<T> {
   const disconnect = attachHost(host, socketFrom(host.address));
   return work().finally(disconnect);
 }
@@ -61,7 +61,7 @@ const [home, work, script] = [300000000000000001n, 300000000000000002n, 30000000
 const day = 86_400e6;
 
 /** The selected profile's traffic goes through a proxy that only its custom groups and rules refer to. */
-async function fillPhone(): Promise<void> {
+async function storeSampleData(): Promise<void> {
   const data = MigrationData({
     profiles: [
       Profile({ id: home, label: 'Home', autoUpdateDuration: day, overwriteType: 'custom' }),
@@ -95,7 +95,7 @@ async function fillPhone(): Promise<void> {
   );
 }
 
-const readPhone = async () => ({
+const readStoredData = async () => ({
   profiles: await profilesDao.all(),
   scripts: await scriptsDao.all(),
   rules: await rulesDao.allRules(),
@@ -173,7 +173,7 @@ test.each(Object.entries(destinations))(
   'a backup %s restores everything on an empty device, which can connect immediately',
   async (_name, destination) => {
     const [old, fresh] = [await newHost(), await newHost()];
-    await onPhone(old, fillPhone);
+    await onHost(old, storeSampleData);
     const oldPage = await openTool(old, 'Backup and Restore');
     await button(oldPage, destination.row).click();
     await oldPage.getByText('Backup success').waitFor();
@@ -194,7 +194,7 @@ test.each(Object.entries(destinations))(
     await vi.waitFor(async () => expect(await visit()).toBe('200 hello'));
     expect(north!.asked).toContain('restored.test');
     await page.close();
-    expect(await onPhone(fresh, readPhone)).toEqual(await onPhone(old, readPhone));
+    expect(await onHost(fresh, readStoredData)).toEqual(await onHost(old, readStoredData));
   },
 );
 
@@ -208,6 +208,6 @@ test('a backup interrupted by a host restart shows an error', async () => {
     await route.continue();
   });
   await button(page, 'Backup local data to local').click();
-  await page.getByRole('dialog').getByText('The connection to the phone was lost').waitFor();
+  await page.getByRole('dialog').getByText('The connection to the host was lost').waitFor();
   await page.close();
 });

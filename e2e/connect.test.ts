@@ -139,8 +139,8 @@ function clearNotices() {
 
 function expectRunning(isRunning: boolean, { isShownStarted = isRunning } = {}) {
   return vi.waitFor(async () => {
-    const phone = { vpn: (await service.runningSince()) !== null, port: await listens() };
-    expect(phone).toEqual({ vpn: isRunning, port: isRunning });
+    const actual = { vpn: (await service.runningSince()) !== null, port: await listens() };
+    expect(actual).toEqual({ vpn: isRunning, port: isRunning });
     expect(store.get(isListeningProvider)).toBe(isRunning);
     expect(store.get(isStartProvider)).toBe(isShownStarted);
     expect(store.get(runClockProvider).isRunning).toBe(isShownStarted);

@@ -7,7 +7,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
 import { loadAppLocalizations, type AppLocalizations } from '../src/l10n/localizations.ts';
 import { layoutViolations } from './layout-violations.ts';
-import { newPhone } from './new-phone.ts';
+import { newDataFolder } from './new-data-folder.ts';
 import { closeBrowser, openPage, skipUntilVisible } from '../testing/open-page.ts';
 import { axeViolations } from './axe-violations.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
@@ -60,7 +60,7 @@ beforeAll(async () => {
     response.setHeader('subscription-userinfo', 'upload=0; download=0; total=1073741824; expire=0');
     response.end(profile());
   });
-  host = await startHost({ folder: await newPhone(port) });
+  host = await startHost({ folder: await newDataFolder(port) });
   page = await openPage(host.address, { hasClock: true });
   page.on('pageerror', (error) => pageErrors.push(error));
 });

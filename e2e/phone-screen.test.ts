@@ -6,7 +6,7 @@ import { closeBrowser, newContext, skipUntilVisible } from '../testing/open-page
 import type { Parts } from './phone-screen.page.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 
-declare const { bridge, app, picker, showPhone }: Parts;
+declare const { bridge, app, picker, showHostNotices }: Parts;
 
 let script: string;
 beforeAll(async () => {
@@ -37,7 +37,7 @@ async function openParts(): Promise<Page> {
     route.fulfill({ contentType: 'text/javascript', body: script }),
   );
   await page.goto(host.address);
-  await page.waitForFunction(() => 'showPhone' in globalThis);
+  await page.waitForFunction(() => 'showHostNotices' in globalThis);
   return page;
 }
 
@@ -128,7 +128,7 @@ test('an image with a QR code yields its URL, and any other image an error', asy
 
 test('a page replaced by another shows a notice, and can take the host back', async () => {
   const start = () => {
-    showPhone();
+    showHostNotices();
     return bridge.call('phone.connections');
   };
   const first = await openParts();
@@ -136,7 +136,7 @@ test('a page replaced by another shows a notice, and can take the host back', as
   const second = await openParts();
   await second.evaluate(start);
   await first.getByRole('button', { name: 'Use it here' }).click();
-  await first.waitForFunction(() => 'showPhone' in globalThis);
+  await first.waitForFunction(() => 'showHostNotices' in globalThis);
   expect(await first.evaluate(start)).toEqual(['wifi']);
   await second.getByText('open in another window').waitFor();
 });
@@ -144,7 +144,7 @@ test('a page replaced by another shows a notice, and can take the host back', as
 test('a page shows a notice while the host is down, and resumes when it restarts', async () => {
   const page = await openParts();
   await page.evaluate(() => {
-    showPhone();
+    showHostNotices();
     return bridge.call('phone.connections');
   });
   await host.kill();

@@ -28,7 +28,7 @@ afterEach(async () => {
 afterAll(closeBrowser);
 
 /** Starts a host with a rule, a script and a profile that sends everything directly. */
-async function startPhone(settings: Partial<Config>, app: Partial<AppSettingProps> = {}): Promise<void> {
+async function startApp(settings: Partial<Config>, app: Partial<AppSettingProps> = {}): Promise<void> {
   host = await startHost();
   const disconnect = attachHost(host, socketFrom(host.address));
   const data = MigrationData({
@@ -60,7 +60,7 @@ test('a new port carries traffic at once, and a hosts entry works after a restar
   onTestFinished(() => site.stop());
   const visit = (port: number, name: string) => fetchBy('http', port, `http://${name}:${site.port}/`);
   const first = await freePort();
-  await startPhone({ patchBraskConfig: PatchBraskConfig({ mixedPort: first }) });
+  await startApp({ patchBraskConfig: PatchBraskConfig({ mixedPort: first }) });
   page = await openPage(host.address);
   await tap('Start');
   await vi.waitFor(async () => expect(await visit(first, '127.0.0.1')).toBe('200 hello'));
@@ -87,7 +87,7 @@ test('a new port carries traffic at once, and a hosts entry works after a restar
 });
 
 test('the theme changes at once on its own page, on the pages below it and in dialogs', async () => {
-  await startPhone({});
+  await startApp({});
   page = await openPage(host.address);
   await tap('Tools', 'Theme');
   /** The theme variables that a text inherits. */
@@ -157,7 +157,7 @@ test.for([
 ])(
   'every page fits at the largest text size and is accessible ($locale, dark: $isDark)',
   async ({ locale, isDark }) => {
-    await startPhone(
+    await startApp(
       {
         themeProps: { ...defaultTheme, textScale: TextScale({ enable: true, scale: 1.4 }) },
         davProps: DAVProps({ uri: 'http://127.0.0.1:1/', user: 'ann' }),

@@ -10,7 +10,7 @@ import { lineNames } from '../sample/provider.ts';
 import { closeBrowser, skipUntilVisible } from '../testing/open-page.ts';
 import { fetchBy, freePort } from '../testing/servers.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
-import { newPhone } from './new-phone.ts';
+import { newDataFolder } from './new-data-folder.ts';
 import { ShellUser } from './shell-user.ts';
 
 const [hongKong, japan] = lineNames;
@@ -29,7 +29,7 @@ let outputBeforeRestart = '';
 beforeAll(async () => {
   port = await freePort();
   // The provider's ports follow the host's, so they stay the same after a restart only if that one is given.
-  host = await startHost({ brand: 'sample', folder: await newPhone(port), port: await freePort() });
+  host = await startHost({ brand: 'sample', folder: await newDataFolder(port), port: await freePort() });
   user = await ShellUser.open(host.address);
 });
 afterEach(() => expect(user.pageErrors.splice(0)).toEqual([]));

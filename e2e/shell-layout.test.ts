@@ -7,7 +7,7 @@ import { freePort } from '../testing/servers.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 import { axeViolations } from './axe-violations.ts';
 import { layoutViolations } from './layout-violations.ts';
-import { newPhone } from './new-phone.ts';
+import { newDataFolder } from './new-data-folder.ts';
 import { ShellUser } from './shell-user.ts';
 
 const layouts = [
@@ -76,7 +76,10 @@ describe.each(layouts)('at $name', ({ scale, ...screen }) => {
     // Enough to withdraw.
     panel.data.accounts[0]!.commission = 123_456;
     const themeProps = { textScale: { enable: true, scale } };
-    host = await startHost({ brand: panel.brand, folder: await newPhone(await freePort(), { themeProps }) });
+    host = await startHost({
+      brand: panel.brand,
+      folder: await newDataFolder(await freePort(), { themeProps }),
+    });
     user = await ShellUser.open(host.address, screen);
     return async () => {
       await user.page.context().close();

@@ -6,7 +6,7 @@ import { closeBrowser, skipUntilVisible } from '../testing/open-page.ts';
 import { startPanel } from '../testing/panel/start-panel.ts';
 import { fetchBy, freePort } from '../testing/servers.ts';
 import { startHost } from '../testing/start-host.ts';
-import { newPhone } from './new-phone.ts';
+import { newDataFolder } from './new-data-folder.ts';
 import { ShellUser } from './shell-user.ts';
 
 afterAll(closeBrowser);
@@ -30,7 +30,7 @@ test('with the provider stopped, the app opens from its cache and the last profi
   // The subscription names lines that outlive the panel.
   const ownLines = panel.lines;
   panel.lines = lines;
-  let host = await startHost({ brand: panel.brand, folder: await newPhone(port) });
+  let host = await startHost({ brand: panel.brand, folder: await newDataFolder(port) });
   onTestFinished(async () => {
     await host.stop();
     await panel.stop();

@@ -12,7 +12,7 @@ import { startPanel, type Panel } from '../testing/panel/start-panel.ts';
 import { randomFrom } from '../testing/random.ts';
 import { freePort } from '../testing/servers.ts';
 import type { HostOptions } from '../testing/start-host.ts';
-import type { PanelPhone } from './panel-phone.ts';
+import type { PanelRun } from './panel-run.ts';
 
 const steps = Number(process.env.LUMVANE_SOAK ?? 20);
 const random = randomFrom(steps);
@@ -37,7 +37,7 @@ const urls: string[] = [];
 const alive = new Map<string, Panel>();
 /** Also those that have died, for their requests. */
 const panels: Panel[] = [];
-let phone: PanelPhone;
+let run: PanelRun;
 let payments = 0;
 
 const counts: Record<string, number> = {};
@@ -77,23 +77,23 @@ async function stopEndpoint(panel: Panel): Promise<void> {
   await panel.stop();
 }
 
-const endpointInUse = () => alive.get(phone.state().endpoint) ?? [...alive.values()][0]!;
+const endpointInUse = () => alive.get(run.state().endpoint) ?? [...alive.values()][0]!;
 
 /** Each run gets its own modules, so that the timers of a killed one cannot reach the next host. */
-async function startPhone(options: HostOptions): Promise<void> {
+async function startRun(options: HostOptions): Promise<void> {
   vi.resetModules();
-  const { startPanelPhone } = await import('./panel-phone.ts');
+  const { startPanelRun } = await import('./panel-run.ts');
   const BOOTSTRAP_URLS = urls.map((url) => url + bootstrapPath).join();
-  phone = await startPanelPhone({ ...options, brand: { ...panels[0]!.brand, BOOTSTRAP_URLS } });
+  run = await startPanelRun({ ...options, brand: { ...panels[0]!.brand, BOOTSTRAP_URLS } });
 }
 
 async function signedInAccount(): Promise<Account | null> {
-  const token = (await phone.token()) ?? '';
+  const token = (await run.token()) ?? '';
   return data.sessions.get(token) ?? expiredSessions.get(token) ?? null;
 }
 
 async function order(number: number, isPaid: boolean): Promise<void> {
-  const { orders, afterPayment } = phone;
+  const { orders, afterPayment } = run;
   const couponCode = `COUPON${number}`;
   data.coupons.push({ ...data.coupons[0]!, code: couponCode });
   // The account without a plan stays so.
@@ -112,8 +112,8 @@ async function pay(): Promise<void> {
     () => order(number, true),
     () => order(number, true),
     () => order(number, false),
-    () => phone.service.transferCommissionToBalance(number / 100),
-    () => phone.service.withdrawCommission({ method: 'USDT', account: `wallet ${number}` }),
+    () => run.service.transferCommissionToBalance(number / 100),
+    () => run.service.withdrawCommission({ method: 'USDT', account: `wallet ${number}` }),
   ])();
 }
 
@@ -125,7 +125,7 @@ async function payAtDyingEndpoint(): Promise<void> {
   const paths = writePaths.slice(anyOf([0, 1]));
   for (const path of paths) panel.fail(path, how);
   const arrival = Promise.race(paths.map((path) => panel.arrival(path, panel.received(path).length + 1)));
-  const payment = Promise.race([pay(), phone.killed]);
+  const payment = Promise.race([pay(), run.killed]);
   if (await Promise.race([arrival.then(() => true), payment])) {
     count('writes carried out without a usable response');
     if (how === 'silent') await stopEndpoint(panel);
@@ -136,24 +136,24 @@ async function payAtDyingEndpoint(): Promise<void> {
 /** A move that decides who is signed in returns that account, or null for nobody. */
 const moves = {
   async 'sign-in'() {
-    const { session, subscription } = phone;
+    const { session, subscription } = run;
     const account = anyOf(data.accounts);
     const outcome = await session.signIn(account.email, account.password);
     await subscription.sync();
     return outcome.$kind === 'signedIn' ? account : undefined;
   },
   async 'sign-out'() {
-    expect(await phone.session.signOut()).toMatchObject({ ok: true });
+    expect(await run.session.signOut()).toMatchObject({ ok: true });
     return null;
   },
   async expiry() {
     for (const [token, account] of data.sessions) expiredSessions.set(token, account);
     data.sessions.clear();
-    const result = await phone.service.getSubscription();
+    const result = await run.service.getSubscription();
     return !result.ok && result.error.$kind === 'XbUnauthorized' ? null : undefined;
   },
   async sync() {
-    await Promise.all([phone.subscription.sync({ force: true }), phone.readNotices()]);
+    await Promise.all([run.subscription.sync({ force: true }), run.readNotices()]);
   },
   payment: pay,
   'payment at a dying endpoint': payAtDyingEndpoint,
@@ -161,8 +161,8 @@ const moves = {
     if (alive.size > 1) await stopEndpoint(endpointInUse());
   },
   async kill() {
-    await phone.kill();
-    await startPhone({ folder: phone.host.folder });
+    await run.kill();
+    await startRun({ folder: run.host.folder });
   },
 } satisfies Record<string, () => Promise<Account | null | void>>;
 
@@ -186,14 +186,14 @@ const interruptions = [null, null, 'sign-in', 'sign-out', 'expiry', 'dead endpoi
 /** Starts one move, and mostly another in the middle of it. */
 async function takeStep(taken: string[]): Promise<void> {
   const [drawn, calls] = anyOf(openings);
-  const opening = phone.state().owner ? drawn : 'sign-in';
+  const opening = run.state().owner ? drawn : 'sign-in';
   const interruption = anyOf(interruptions);
   const place = 1 + Math.floor(random() * calls);
   taken.push(interruption ? `${opening} with ${interruption} at call ${place}` : opening);
   count(opening);
 
-  const reached = phone.afterCalls(place);
-  const first = Promise.race([moves[opening](), phone.killed]);
+  const reached = run.afterCalls(place);
+  const first = Promise.race([moves[opening](), run.killed]);
   const isUnderWay = await Promise.race([reached.then(() => true), first.then(() => false)]);
   if (interruption) count(isUnderWay ? `${interruption} during another move` : interruption);
   const outcomes = await Promise.all([first, interruption ? moves[interruption]() : undefined]);
@@ -203,9 +203,9 @@ async function takeStep(taken: string[]): Promise<void> {
   if (expected !== undefined && !isOpen) expect((await signedInAccount())?.email).toBe(expected?.email);
 }
 
-/** The files anywhere on the phone that hold the subscription of one of these accounts. */
+/** The files anywhere in the data folder that hold the subscription of one of these accounts. */
 async function filesOf(accounts: readonly Account[]): Promise<string[]> {
-  const { folder } = phone.host;
+  const { folder } = run.host;
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   const found: string[] = [];
   for (const entry of entries.filter((each) => each.isFile())) {
@@ -216,16 +216,16 @@ async function filesOf(accounts: readonly Account[]): Promise<string[]> {
   return found;
 }
 
-/** Returns what the phone holds, for the counts. */
+/** Returns what the app has stored, for the counts. */
 async function expectOnlyOwnData(): Promise<string> {
-  const { owner, isSyncing, lastSync } = phone.state();
+  const { owner, isSyncing, lastSync } = run.state();
   const account = await signedInAccount();
   expect({ isSyncing, isSignedIn: owner !== null }).toEqual({ isSyncing: false, isSignedIn: !!account });
   expect(await filesOf(data.accounts.filter((each) => each !== account))).toEqual([]);
-  const ownedKeys = (await phone.preferenceKeys()).filter((key) => /_[0-9a-f]{8}$/.test(key));
+  const ownedKeys = (await run.preferenceKeys()).filter((key) => /_[0-9a-f]{8}$/.test(key));
   expect(ownedKeys.filter((key) => !key.endsWith(`_${owner}`))).toEqual([]);
 
-  const { rows, files, index } = await phone.storedProfiles();
+  const { rows, files, index } = await run.storedProfiles();
   expect(index.map((row) => [row.profileId, row.owner])).toEqual(rows.map(({ id }) => [id, owner]));
   if (!account?.planId) {
     expect([rows, files]).toEqual([[], []]);
@@ -250,11 +250,11 @@ test(`accounts stay apart and writes single in ${steps} steps`, { timeout: steps
   while (urls.length < 3) urls.push(`http://127.0.0.1:${await freePort()}`);
   onTestFinished(async () => {
     await Promise.all([...alive.values()].map(stopEndpoint));
-    await phone.kill();
-    await phone.host.stop();
+    await run.kill();
+    await run.host.stop();
   });
   await reviveEndpoints();
-  await startPhone({});
+  await startRun({});
 
   const taken: string[] = [];
   for (let step = 0; step < steps; step++) {

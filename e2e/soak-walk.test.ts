@@ -11,7 +11,7 @@ import { errors, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
-import { newPhone } from './new-phone.ts';
+import { newDataFolder } from './new-data-folder.ts';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { randomFrom } from '../testing/random.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
@@ -120,7 +120,7 @@ beforeAll(async () => {
     response.setHeader('content-disposition', `attachment; filename=${name}`);
     response.end(profileText(name));
   });
-  host = await startHost({ folder: await newPhone(port) });
+  host = await startHost({ folder: await newDataFolder(port) });
   page = await openPage(host.address);
   await button('Agree').click();
   for (const name of profiles) await addProfile(name);

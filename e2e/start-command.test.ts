@@ -6,13 +6,13 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { fetchBy, freePort } from '../testing/servers.ts';
 import { runStartCommand } from '../testing/start-command.ts';
-import { newPhone } from './new-phone.ts';
+import { newDataFolder } from './new-data-folder.ts';
 
 afterAll(closeBrowser);
 
 async function start(...options: string[]) {
   const port = await freePort();
-  const folder = await newPhone(port);
+  const folder = await newDataFolder(port);
   const command = await runStartCommand(folder, options, {
     // Its build must not replace the one that the other tests are using.
     LUMVANE_DIST: join(process.env.LUMVANE_DIST ?? 'dist', 'start-command'),

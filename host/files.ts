@@ -3,7 +3,7 @@ import { appendFile, cp, lstat, mkdir, open, readdir, readFile, rename, rm, stat
 import { dirname, resolve } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { serialized, nullIfMissing, replaceFile, unfinished, unfinishedName } from './disk.ts';
-import type { Handlers, Phone } from './handlers.ts';
+import type { Device, Handlers } from './handlers.ts';
 import { insideHome } from './inside-home.ts';
 
 type FileCalls = Pick<
@@ -19,7 +19,7 @@ type FileCalls = Pick<
   | 'file.delete'
 >;
 
-export function fileCalls({ home }: Phone): FileCalls {
+export function fileCalls({ home }: Device): FileCalls {
   const inHome = (path: string) => insideHome(home, path);
   /** Joins the file's queue before any await, so that calls keep their order. */
   const change = <T>(path: string, work: (target: string) => Promise<T>) =>

@@ -21,7 +21,7 @@ export type Handlers = {
 };
 
 /** The simulated device, as passed to every service. */
-export interface Phone {
+export interface Device {
   /** The data folder, which contains the home folder, `phone.json` and the secrets. */
   folder: string;
   /** The app's home folder. */

@@ -12,7 +12,7 @@ interface Holder {
 }
 
 /** Locks the folder. Returns functions that record the host's URL and release the lock. */
-export async function lockPhone(folder: string) {
+export async function lockDataFolder(folder: string) {
   const path = join(folder, 'host.lock');
   for (;;) {
     try {

@@ -7,8 +7,8 @@ import { parseArgs } from 'node:util';
 import { removeUnfinished } from './disk.ts';
 import { chooseEdition } from './edition.ts';
 import { geoDataRoutes } from './geo-data.ts';
-import type { Phone } from './handlers.ts';
-import { lockPhone } from './lock.ts';
+import type { Device } from './handlers.ts';
+import { lockDataFolder } from './lock.ts';
 import { PhoneFile } from './phone/phone-file.ts';
 import { startServer, type Server } from './server.ts';
 import { startServices } from './services.ts';
@@ -36,7 +36,7 @@ async function start(): Promise<() => Promise<void>> {
   const wanted = options.home ?? join(dataFolder(), edition.folderName);
   await mkdir(join(resolve(wanted), 'home'), { recursive: true });
   const folder = await realpath(wanted);
-  const lock = await lockPhone(folder);
+  const lock = await lockDataFolder(folder);
   const home = join(folder, 'home');
   // Profiles hold passwords.
   await chmod(folder, 0o700);
@@ -50,14 +50,14 @@ async function start(): Promise<() => Promise<void>> {
   const running = await edition.start(folder, port && port + 1);
 
   let server: Server | null = null;
-  const phone: Phone = {
+  const device: Device = {
     folder,
     home,
     file,
     address: () => server?.address ?? '',
     send: (event, data) => server?.send(event, data),
   };
-  const services = startServices(phone);
+  const services = startServices(device);
   server = await startServer({
     port,
     page: resolve(options.page),

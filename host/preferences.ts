@@ -4,12 +4,12 @@ import { join } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { parseJson, writeJson } from '../values/exact-json.ts';
 import { serialized, nullIfMissing, replaceFile } from './disk.ts';
-import type { Handlers, Phone } from './handlers.ts';
+import type { Device, Handlers } from './handlers.ts';
 
 type PreferenceCalls = Pick<Handlers, 'preferences.read' | 'preferences.write' | 'preferences.clear'>;
 type Store = Record<string, unknown>;
 
-export function preferenceCalls({ home }: Phone): PreferenceCalls {
+export function preferenceCalls({ home }: Device): PreferenceCalls {
   const file = join(home, 'shared_preferences.json');
 
   async function read(): Promise<Store> {

@@ -4,7 +4,7 @@ import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { serialized, nullIfMissing, replaceFile } from './disk.ts';
-import type { Handlers, Phone } from './handlers.ts';
+import type { Device, Handlers } from './handlers.ts';
 
 const cipher = 'aes-256-gcm';
 const keyLength = 32;
@@ -12,8 +12,10 @@ const ivLength = 12;
 const tagLength = 16;
 const onlyUser = 0o600;
 
-export function secretCalls(phone: Phone): Pick<Handlers, `secret.${'read' | 'names' | 'write' | 'clear'}`> {
-  const folder = join(phone.folder, 'secrets');
+export function secretCalls(
+  device: Device,
+): Pick<Handlers, `secret.${'read' | 'names' | 'write' | 'clear'}`> {
+  const folder = join(device.folder, 'secrets');
   const keyFile = join(folder, 'key');
   const storeFile = join(folder, 'store');
 

@@ -1,6 +1,6 @@
 /** Combines all services of the simulated device into one table of handlers. */
 import { fileCalls } from './files.ts';
-import type { Handlers, Phone } from './handlers.ts';
+import type { Device, Handlers } from './handlers.ts';
 import { httpCalls } from './http/http-calls.ts';
 import { phoneService } from './phone/phone-service.ts';
 import { preferenceCalls } from './preferences.ts';
@@ -14,21 +14,21 @@ export interface Services {
   stop(): Promise<void>;
 }
 
-export function startServices(phone: Phone): Services {
-  const sql = sqlService(phone);
-  const device = phoneService(phone);
+export function startServices(device: Device): Services {
+  const sql = sqlService(device);
+  const native = phoneService(device);
   return {
     handlers: {
-      ...fileCalls(phone),
+      ...fileCalls(device),
       ...sql.calls,
-      ...httpCalls(phone),
-      ...preferenceCalls(phone),
-      ...secretCalls(phone),
-      ...device.calls,
+      ...httpCalls(device),
+      ...preferenceCalls(device),
+      ...secretCalls(device),
+      ...native.calls,
     },
-    routes: device.routes,
+    routes: native.routes,
     async stop() {
-      await device.stop();
+      await native.stop();
       await sql.stop();
     },
   };

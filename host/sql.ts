@@ -4,7 +4,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { insideHome } from './inside-home.ts';
-import type { Handlers, Phone } from './handlers.ts';
+import type { Device, Handlers } from './handlers.ts';
 
 type SqlCalls = Pick<Handlers, 'sql.run' | 'sql.copy' | 'sql.close'>;
 
@@ -16,7 +16,7 @@ interface OpenDatabase {
   statements: Map<string, StatementSyncInstance>;
 }
 
-export function sqlService({ home }: Phone): { calls: SqlCalls; stop(): Promise<void> } {
+export function sqlService({ home }: Device): { calls: SqlCalls; stop(): Promise<void> } {
   const databases = new Map<string, Promise<OpenDatabase>>();
 
   /** Calls to one database await the same promise, which preserves their order. */

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { testSiteUrl } from '../sample/lines.ts';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { fetchBy, freePort } from '../testing/servers.ts';
-import { newPhone } from '../e2e/new-phone.ts';
+import { newDataFolder } from '../e2e/new-data-folder.ts';
 import { startHost, type HostOptions, type TestHost } from '../testing/start-host.ts';
 
 interface App {
@@ -16,7 +16,7 @@ interface App {
 
 async function inApp(options: HostOptions, isDark: boolean, work: (app: App) => Promise<void>) {
   const port = await freePort();
-  const host = await startHost({ ...options, folder: await newPhone(port) });
+  const host = await startHost({ ...options, folder: await newDataFolder(port) });
   const page = await openPage(host.address, { width: 390, height: 780, isDark });
   const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click();
   const browse = async () => {

@@ -3,7 +3,7 @@ import '../bridge/connect.ts';
 import { Provider } from 'jotai';
 import { createRoot } from 'react-dom/client';
 import { bridge, host } from '../bridge/client.ts';
-import { showPhone } from '../bridge/phone-screen.ts';
+import { showHostNotices } from '../bridge/phone-screen.ts';
 import { Application } from './Application.tsx';
 import { followWindow } from './manager/app-state-manager.ts';
 import { loadHomeScreen, loadPanelModule, runPanelPhase } from './panel-module.ts';
@@ -16,7 +16,7 @@ const root = createRoot(document.getElementById('root')!, {
   onCaughtError: (error) => report('view failed', error),
   onUncaughtError: (error) => void fail('view failed', error),
 });
-showPhone();
+showHostNotices();
 // Not a top-level await: lazily loaded chunks import this one and would deadlock on it.
 start().catch((error: unknown) => fail('main initialization', error));
 

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { BridgeError } from '../../bridge/contract.ts';
 import { parseJson } from '../../values/exact-json.ts';
-import type { Phone } from '../handlers.ts';
+import type { Device } from '../handlers.ts';
 import { CoreAction, type FromThread, type StartData, type ToThread } from './thread-messages.ts';
 
 const channel = 'com.tarnwell.brask/service';
@@ -15,9 +15,9 @@ export interface CoreService {
   stop(): Promise<void>;
 }
 
-export function startCoreService(phone: Phone): CoreService {
+export function startCoreService(device: Device): CoreService {
   const notify = (method: string, argument: string) =>
-    phone.send('channel.event', { channel, method, argument });
+    device.send('channel.event', { channel, method, argument });
   let thread: CoreThread | null = null;
   let isLogWanted = false;
   /** When the VPN was started, in milliseconds since 1970; 0 while it is off. */
@@ -25,8 +25,8 @@ export function startCoreService(phone: Phone): CoreService {
   let profile = '';
 
   function startThread(): CoreThread {
-    const place = { home: phone.home, ownAddress: phone.address() };
-    const started = new CoreThread({ phoneFolder: phone.folder, place, isLogWanted });
+    const place = { home: device.home, ownAddress: device.address() };
+    const started = new CoreThread({ dataFolder: device.folder, place, isLogWanted });
     started.onMessage = (message) => {
       if ('event' in message) notify('event', message.event);
       if ('isLogWanted' in message) isLogWanted = message.isLogWanted;

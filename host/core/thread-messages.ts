@@ -10,7 +10,7 @@ export interface Place {
 
 export interface StartData {
   /** The data folder, which contains `phone.json`. */
-  phoneFolder: string;
+  dataFolder: string;
   place: Place;
   isLogWanted: boolean;
 }

@@ -8,7 +8,7 @@ import { Core, type Report } from './core.ts';
 import type { CoreAction, FromThread, StartData, ToThread } from './thread-messages.ts';
 
 const host = parentPort!;
-const { phoneFolder, place, isLogWanted } = workerData as StartData;
+const { dataFolder, place, isLogWanted } = workerData as StartData;
 const send = (message: FromThread) => host.postMessage(message);
 
 const emit: Report = (type, data) =>
@@ -19,7 +19,7 @@ core.log.isWanted = isLogWanted;
 /** Local processes belong to no device package, so a client names its package as the proxy user name. */
 async function programOf(user: string): Promise<string> {
   try {
-    const phone = JSON.parse(await readFile(join(phoneFolder, 'phone.json'), 'utf8')) as {
+    const phone = JSON.parse(await readFile(join(dataFolder, 'phone.json'), 'utf8')) as {
       packages?: { packageName: string }[];
     };
     return phone.packages?.some(({ packageName }) => packageName === user) ? user : '';

@@ -52,7 +52,7 @@ function allowedUrl(address: string, ownAddress: string): URL {
   const url = URL.canParse(address) ? new URL(address) : null;
   if (!url || !/^https?:$/.test(url.protocol))
     throw new BridgeError('bad-argument', 'Only http and https addresses can be fetched');
-  if (url.origin === ownAddress) throw new BridgeError('forbidden', 'This address is the phone itself');
+  if (url.origin === ownAddress) throw new BridgeError('forbidden', 'This URL points to the host itself');
   return url;
 }
 

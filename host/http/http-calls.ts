@@ -1,15 +1,15 @@
 /**
  * Sends the app's HTTP requests, because a page can neither choose a proxy nor read cross-origin responses.
  */
-import type { Handlers, Phone } from '../handlers.ts';
+import type { Device, Handlers } from '../handlers.ts';
 import { fetchResponse } from './fetch-response.ts';
 
-export function httpCalls(phone: Phone): Pick<Handlers, 'http.fetch'> {
+export function httpCalls(device: Device): Pick<Handlers, 'http.fetch'> {
   return {
     async *'http.fetch'(request, signal) {
       const { head, body } = await fetchResponse(request, {
-        home: phone.home,
-        ownAddress: phone.address(),
+        home: device.home,
+        ownAddress: device.address(),
         signal,
       });
       yield head;

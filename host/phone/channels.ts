@@ -5,7 +5,7 @@ import { writeJson } from '../../values/exact-json.ts';
 import { map, text } from '../../values/record.ts';
 import { nullIfMissing } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
-import type { Phone } from '../handlers.ts';
+import type { Device } from '../handlers.ts';
 import { packageIcon } from './package-icon.ts';
 
 export type Channel = Readonly<Record<string, (argument: unknown) => unknown>>;
@@ -17,7 +17,7 @@ export interface Shortcut {
   label: string | null;
 }
 
-export function appChannel({ home, file }: Phone, shortcut: Shortcut): Channel {
+export function appChannel({ home, file }: Device, shortcut: Shortcut): Channel {
   // The page's side of the bridge handles these four. They reach the host only when there is no page.
   const needsScreen = () => false;
   return {
@@ -42,7 +42,7 @@ export function appChannel({ home, file }: Phone, shortcut: Shortcut): Channel {
   };
 }
 
-export function installerChannel({ home, file }: Phone): Channel {
+export function installerChannel({ home, file }: Device): Channel {
   return {
     async installApk(argument) {
       const path = await insideHome(home, named('path', argument));
@@ -60,7 +60,7 @@ export function installerChannel({ home, file }: Phone): Channel {
 const granted = 0;
 const denied = 1;
 
-export function wifiChannel({ file }: Phone): Channel {
+export function wifiChannel({ file }: Device): Channel {
   return {
     async getSsid() {
       const { connections, wifi, locationPermission } = await file.read();

@@ -5,8 +5,8 @@ import { extname, join, resolve } from 'node:path';
 import { nullIfMissing } from '../disk.ts';
 
 /** LUMVANE_DOWNLOADS overrides the folder; a relative path is resolved against the data folder. */
-async function downloadFolder(phoneFolder: string): Promise<string> {
-  if (process.env.LUMVANE_DOWNLOADS) return resolve(phoneFolder, process.env.LUMVANE_DOWNLOADS);
+async function downloadFolder(dataFolder: string): Promise<string> {
+  if (process.env.LUMVANE_DOWNLOADS) return resolve(dataFolder, process.env.LUMVANE_DOWNLOADS);
   // Linux desktops store the folder's localized name here.
   const configured = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
   const noted = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec(
@@ -16,8 +16,8 @@ async function downloadFolder(phoneFolder: string): Promise<string> {
 }
 
 /** Copies the file to the download folder, numbering the name if it is taken. Returns the path. */
-export async function saveToDownloads(phoneFolder: string, source: string, name: string): Promise<string> {
-  const folder = await downloadFolder(phoneFolder);
+export async function saveToDownloads(dataFolder: string, source: string, name: string): Promise<string> {
+  const folder = await downloadFolder(dataFolder);
   await mkdir(folder, { recursive: true });
   const safe = safeName(name);
   const ending = extname(safe);

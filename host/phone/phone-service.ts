@@ -5,7 +5,7 @@ import { equal } from '../../values/equal.ts';
 import { ReadError } from '../../values/record.ts';
 import { startCoreService } from '../core/service.ts';
 import { insideHome } from '../inside-home.ts';
-import type { Handlers, Phone } from '../handlers.ts';
+import type { Device, Handlers } from '../handlers.ts';
 import type { Route } from '../server.ts';
 import { appChannel, installerChannel, wifiChannel, type Channel, type Shortcut } from './channels.ts';
 import { supportChat } from './chat.ts';
@@ -29,21 +29,21 @@ interface PhoneService {
   stop(): Promise<void>;
 }
 
-export function phoneService(phone: Phone): PhoneService {
-  const { file, folder, home } = phone;
+export function phoneService(device: Device): PhoneService {
+  const { file, folder, home } = device;
   const shortcut: Shortcut = { label: null };
-  const core = startCoreService(phone);
+  const core = startCoreService(device);
   const chat = supportChat((method, argument) =>
-    phone.send('channel.event', { channel: chatChannel, method, argument }),
+    device.send('channel.event', { channel: chatChannel, method, argument }),
   );
   const waitingLinks: string[] = [];
   let network = { connections: file.now.connections, wifi: file.now.wifi };
 
   const channels: ReadonlyMap<string, Channel> = new Map([
-    ['com.tarnwell.brask/app', appChannel(phone, shortcut)],
-    ['com.tarnwell.brask/apk_installer', installerChannel(phone)],
+    ['com.tarnwell.brask/app', appChannel(device, shortcut)],
+    ['com.tarnwell.brask/apk_installer', installerChannel(device)],
     [chatChannel, chat.channel],
-    ['wifi_ssid', wifiChannel(phone)],
+    ['wifi_ssid', wifiChannel(device)],
   ]);
 
   async function invoke(channel: string, method: string, argument: unknown): Promise<unknown> {
@@ -60,7 +60,7 @@ export function phoneService(phone: Phone): PhoneService {
   }
 
   const pressTile = (method: 'start' | 'stop' | 'toggle') =>
-    phone.send('channel.event', { channel: 'com.tarnwell.brask/tile', method, argument: null });
+    device.send('channel.event', { channel: 'com.tarnwell.brask/tile', method, argument: null });
 
   const page = phonePage(
     {
@@ -73,17 +73,17 @@ export function phoneService(phone: Phone): PhoneService {
       pressShortcut: () => pressTile('toggle'),
       openLink(link) {
         waitingLinks.push(link);
-        phone.send('phone.link', null);
+        device.send('phone.link', null);
       },
     },
-    () => phone.address(),
+    () => device.address(),
   );
 
   const stopWatching = file.watch(({ connections, wifi }) => {
     // Going from one Wi-Fi to another changes only the name.
     if (equal({ connections, wifi }, network)) return;
     network = { connections, wifi };
-    phone.send('phone.connections', [...connections]);
+    device.send('phone.connections', [...connections]);
   });
 
   return {

@@ -36,7 +36,7 @@ export async function runTask<N extends TaskName>(
   // Only the page reconnects to a restarted host. The worker would wait for the old one forever.
   const { token } = host.facts;
   const stopWatching = bridge.onState(() => {
-    if (host.facts.token !== token) reject(new BridgeError('lost', 'The connection to the phone was lost'));
+    if (host.facts.token !== token) reject(new BridgeError('lost', 'The connection to the host was lost'));
   });
   try {
     worker.postMessage({ name, argument, host: host.address } satisfies TaskMessage);

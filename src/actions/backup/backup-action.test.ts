@@ -70,7 +70,7 @@ const stored = async () => ({
   ),
 });
 
-async function fillPhone(): Promise<Store> {
+async function storeSampleData(): Promise<Store> {
   await restoreAll(data, { isOverride: true });
   await bridge.call('file.write', appPath.profile(quiet), 'proxies: []');
   await bridge.call('file.write', appPath.script(scriptId), 'const main = 1;');
@@ -78,8 +78,8 @@ async function fillPhone(): Promise<Store> {
   return storeWith(config);
 }
 
-/** Sets a profile, file content and settings that differ from those of `fillPhone`. */
-async function changePhone(): Promise<Store> {
+/** Sets a profile, file content and settings that differ from those of `storeSampleData`. */
+async function changeStoredData(): Promise<Store> {
   const profiles = [Profile({ id: quiet, label: 'Old', autoUpdateDuration: day })];
   await restoreAll({ ...data, profiles, scripts: [] }, { isOverride: true });
   await bridge.call('file.write', appPath.profile(quiet), 'old');
@@ -117,7 +117,7 @@ async function restoreFrom(archive: Uint8Array, store: Store, option: RestoreOpt
 }
 
 test('a backup made during writes restores consistent data into an empty data folder', async () => {
-  const store = await fillPhone();
+  const store = await storeSampleData();
   await bridge.call('file.write', appPath.profile(999n), 'left by a deleted profile');
   const before = await stored();
   // Each round replaces groups, rules and file of one profile, all marked with its number.
@@ -158,7 +158,7 @@ test('a backup made during writes restores consistent data into an empty data fo
 });
 
 test('an archive from an older version restores only its profiles with onlyProfiles', async () => {
-  const store = await fillPhone();
+  const store = await storeSampleData();
   store.set(appSettingProvider, AppSettingProps());
   const profile = { id: 'old', label: 'Old', autoUpdateDuration: day };
   const settings = {
@@ -179,7 +179,7 @@ test('an archive from an older version restores only its profiles with onlyProfi
 });
 
 test('an invalid archive is rejected, and nothing changes', async () => {
-  const store = await fillPhone();
+  const store = await storeSampleData();
   const archive = await makeArchive(store);
   const files = unzipSync(archive);
   const settings = { 'config.json': files['config.json']! };
@@ -248,7 +248,7 @@ test('an invalid archive is rejected, and nothing changes', async () => {
 });
 
 test('the stored password is kept only if it belongs to the restored account', async () => {
-  const archive = await makeArchive(await fillPhone());
+  const archive = await makeArchive(await storeSampleData());
   const passwordAfterRestore = async (uri: string) => {
     const own = Config({ davProps: DAVProps({ uri, user: 'ann', password: 'own' }), excludeSSIDs: ['Home'] });
     await preferences.saveConfig(own);
@@ -276,7 +276,7 @@ async function withRoomFor(writes: number, work: () => Promise<unknown>): Promis
 }
 
 test('a backup that fills the disk reports it and leaves no files behind', async () => {
-  const action = (await fillPhone()).get(backupActionProvider);
+  const action = (await storeSampleData()).get(backupActionProvider);
   let room = 0;
   for (let failure; (failure = await withRoomFor(room, () => action.backup())); room++) {
     expect({ room, failure }).toEqual({ room, failure: 'The disk is full' });
@@ -286,7 +286,7 @@ test('a backup that fills the disk reports it and leaves no files behind', async
 });
 
 test('a restore that fills the disk reports it and leaves either the old or the new state', async () => {
-  const archive = await makeArchive(await fillPhone());
+  const archive = await makeArchive(await storeSampleData());
   const inUse = async (store: Store) => ({
     ...(await stored()),
     current: store.get(configProvider).currentProfileId,
@@ -294,7 +294,7 @@ test('a restore that fills the disk reports it and leaves either the old or the 
   const newState = await inUse(storeWith(config));
   const outcomes = new Set<string>();
   for (let room = 0; ; room++) {
-    const store = await changePhone();
+    const store = await changeStoredData();
     const oldState = await inUse(store);
     await bridge.call('file.write', appPath.backup, archive);
     const failure = await withRoomFor(room, () => store.get(backupActionProvider).restore('all'));
@@ -313,13 +313,13 @@ test('a restore that fills the disk reports it and leaves either the old or the 
 });
 
 test('a restore during which the host dies leaves either the old or the new state', async () => {
-  const old = await fillPhone();
+  const old = await storeSampleData();
   const archive = await makeArchive(old);
   const newState = await snapshot();
 
   /** Kills the host after `limit` calls. Returns the number of calls and the state after the next start. */
   const dieAfter = async (limit: number) => {
-    const store = await changePhone();
+    const store = await changeStoredData();
     const oldState = await snapshot();
     await bridge.call('file.write', appPath.backup, archive);
     let calls = 0;

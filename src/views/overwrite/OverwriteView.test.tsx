@@ -13,17 +13,17 @@ import { showPage } from '../../../testing/show-page.tsx';
 import { OverwriteView } from './OverwriteView.tsx';
 import { openStoredProfile } from '../../../testing/profile-host.ts';
 
-let phone: Awaited<ReturnType<typeof openStoredProfile>>;
+let opened: Awaited<ReturnType<typeof openStoredProfile>>;
 beforeEach(async () => {
-  phone = await openStoredProfile();
+  opened = await openStoredProfile();
 });
-afterEach(() => phone.host.stop());
+afterEach(() => opened.host.stop());
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const show = () => showPage(<OverwriteView profileId={phone.profileId} />, phone);
+const show = () => showPage(<OverwriteView profileId={opened.profileId} />, opened);
 
 test('added rules go on top, and global rules are disabled for this profile only', async () => {
-  const { store, profileId } = phone;
+  const { store, profileId } = opened;
   const disabledIds = async () => profileDisabledRuleIdsProvider(profileId).query();
   const ads = fromRuleText('DOMAIN,ads.example,REJECT');
   await store.set(GlobalRules.putRule, ads);
@@ -46,7 +46,7 @@ test('added rules go on top, and global rules are disabled for this profile only
 });
 
 test('an added rule is edited in place, and keeps a target that the dialog does not offer', async () => {
-  const { store, profileId } = phone;
+  const { store, profileId } = opened;
   for (const line of ['DOMAIN,CN,Proxy', 'DOMAIN,a.example,match'])
     await store.set(ProfileAddedRules.putRule, profileId, fromRuleText(line));
   await show();
@@ -63,7 +63,7 @@ test('an added rule is edited in place, and keeps a target that the dialog does 
 });
 
 test('a script is selected, deselected by a second tap, and kept when the override type changes', async () => {
-  const { store, profileId } = phone;
+  const { store, profileId } = opened;
   const profile = () => store.get(profileProvider(profileId))!;
   await store.get(scriptsActionProvider).save(null, 'Mine', 'x');
   await show();

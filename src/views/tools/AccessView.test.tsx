@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { hostForEachTest } from '../../../testing/component-host.ts';
-import { app as phone } from '../../native/app.ts';
+import { app as nativeApp } from '../../native/app.ts';
 import { vpnSettingProvider } from '../../providers/settings.ts';
 import { showPage } from '../../../testing/show-page.tsx';
 import { AccessView } from './AccessView.tsx';
@@ -52,7 +52,7 @@ test('apps are selected automatically or from the clipboard, and can be saved wh
   await choose('Turn On');
   await choose('Action', 'Intelligent selection');
   await expect.element(app('Pay')).toBeChecked();
-  vi.spyOn(phone, 'getChinaPackageNames').mockRejectedValue(new Error('No list'));
+  vi.spyOn(nativeApp, 'getChinaPackageNames').mockRejectedValue(new Error('No list'));
   await choose('Action', 'Intelligent selection');
   await expect.element(page.getByText('No list')).toBeVisible();
   await button('Confirm').click();

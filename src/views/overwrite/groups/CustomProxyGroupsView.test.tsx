@@ -6,24 +6,24 @@ import { showPage } from '../../../../testing/show-page.tsx';
 import { openStoredProfile } from '../../../../testing/profile-host.ts';
 import { CustomProxyGroupsView } from './CustomProxyGroupsView.tsx';
 
-let phone: Awaited<ReturnType<typeof openStoredProfile>>;
+let opened: Awaited<ReturnType<typeof openStoredProfile>>;
 beforeEach(async () => {
-  phone = await openStoredProfile();
+  opened = await openStoredProfile();
 });
-afterEach(() => phone.host.stop());
+afterEach(() => opened.host.stop());
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const sheet = page.getByRole('dialog');
-const stored = async () => (await proxyGroupsProvider(phone.profileId).query()) ?? [];
+const stored = async () => (await proxyGroupsProvider(opened.profileId).query()) ?? [];
 
 async function show(...groups: Partial<ProxyGroup>[]) {
   for (const group of groups)
-    await phone.store.set(
+    await opened.store.set(
       ProxyGroups.putGroup,
-      phone.profileId,
+      opened.profileId,
       ProxyGroup({ name: 'Mine', type: 'Selector', ...group }),
     );
-  return showPage(<CustomProxyGroupsView profileId={phone.profileId} />, phone);
+  return showPage(<CustomProxyGroupsView profileId={opened.profileId} />, opened);
 }
 
 test('a group needs a unique name; a cleared number is stored as null', async () => {

@@ -6,21 +6,21 @@ import { showPage } from '../../../../testing/show-page.tsx';
 import { openStoredProfile } from '../../../../testing/profile-host.ts';
 import { CustomRulesView } from './CustomRulesView.tsx';
 
-let phone: Awaited<ReturnType<typeof openStoredProfile>>;
+let opened: Awaited<ReturnType<typeof openStoredProfile>>;
 beforeEach(async () => {
-  phone = await openStoredProfile();
+  opened = await openStoredProfile();
 });
-afterEach(() => phone.host.stop());
+afterEach(() => opened.host.stop());
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const sheet = page.getByRole('dialog');
-const storedRules = async () => (await profileCustomRulesProvider(phone.profileId).query()) ?? [];
+const storedRules = async () => (await profileCustomRulesProvider(opened.profileId).query()) ?? [];
 const stored = async () => (await storedRules()).map(ruleLine);
 
 async function show(...lines: string[]) {
   for (const line of lines.toReversed())
-    await phone.store.set(ProfileCustomRules.putRule, phone.profileId, fromRuleText(line));
-  return showPage(<CustomRulesView profileId={phone.profileId} />, phone);
+    await opened.store.set(ProfileCustomRules.putRule, opened.profileId, fromRuleText(line));
+  return showPage(<CustomRulesView profileId={opened.profileId} />, opened);
 }
 
 test('a rule is validated, stored once on a double tap, and edited in place', async () => {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /** Creates a data folder whose settings put the proxy on `port`, so that tests do not collide. */
-export async function newPhone(port: number, settings: object = {}): Promise<string> {
+export async function newDataFolder(port: number, settings: object = {}): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'lumvane-'));
   await mkdir(join(folder, 'home'));
   const config = JSON.stringify({ ...settings, patchBraskConfig: { 'mixed-port': port } });

@@ -22,9 +22,9 @@ import { startModule, stopModule } from '../testing/panel/start-module.ts';
 import { storedProfiles } from '../testing/panel/synced-profiles.ts';
 import { socketFrom, startHost, type HostOptions } from '../testing/start-host.ts';
 
-export type PanelPhone = Awaited<ReturnType<typeof startPanelPhone>>;
+export type PanelRun = Awaited<ReturnType<typeof startPanelRun>>;
 
-export async function startPanelPhone(options: HostOptions) {
+export async function startPanelRun(options: HostOptions) {
   const host = await startHost(options);
   const disconnect = attachHost(host, socketFrom(host.address));
   const store = await startModule();

@@ -9,13 +9,13 @@ import { newProfile } from '../src/models/profile.ts';
 import { AppSettingProps, Config } from '../src/models/settings.ts';
 import { storeConfig } from '../src/native/preferences.ts';
 
-export interface PreparedPhone extends TestHost {
+export interface PreparedHost extends TestHost {
   /** Where the proxy listens once it is started. */
   proxyPort: number;
 }
 
 /** `content` is the profile as YAML or JSON. The first page opened replaces this process's connection. */
-export async function startPreparedPhone(content: string): Promise<PreparedPhone> {
+export async function startPreparedHost(content: string): Promise<PreparedHost> {
   const [host, proxyPort] = await Promise.all([connectHost(), freePort()]);
   const profile = newProfile({ label: 'Benchmark' });
   await bridge.call('file.write', appPath.profile(profile.id), content);
