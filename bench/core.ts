@@ -17,13 +17,13 @@ export async function coreFigures(): Promise<Figure[]> {
     return socket;
   };
   const openMany = async (mode: string) => {
-    await core.ask('updateConfig', { mode });
+    await core.call('updateConfig', { mode });
     for (let i = 0; i < opened; i++) (await open()).destroy();
   };
   try {
     await core.init();
     await core.setUp(`log-level: error\nrules:\n${rules(10_000)}  - MATCH,DIRECT\n`);
-    await core.ask('startListener');
+    await core.call('startListener');
     const download = await compare(9, {
       direct: () => drain(connect(port, '127.0.0.1')),
       core: async () => drain(await open()),

@@ -130,7 +130,7 @@ async function longFramesOfLargeGroup(url: string, panel: Panel): Promise<number
     ],
     rules: ['MATCH,Large'],
   });
-  panel.answer(subscriptionPath(panel), 200, subscriptionDocument(panel.data.key, profile));
+  panel.respond(subscriptionPath(panel), 200, subscriptionDocument(panel.data.key, profile));
   const page = await openPage(url);
   await page.getByRole('button', { name: '当前分组：Large' }).click();
   await page.getByRole('button', { name: '测延迟' }).click();

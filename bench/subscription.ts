@@ -32,8 +32,8 @@ export async function subscriptionFigures(): Promise<Figure[]> {
 
 async function syncFigures(page: Page, panel: Panel): Promise<Figure[]> {
   const profile = writeYaml(largeProfile());
-  panel.answer('/plain.yaml', 200, profile);
-  panel.answer(subscriptionPath(panel), 200, JSON.stringify(subscriptionDocument(panel.data.key, profile)));
+  panel.respond('/plain.yaml', 200, profile);
+  panel.respond(subscriptionPath(panel), 200, JSON.stringify(subscriptionDocument(panel.data.key, profile)));
   const measure = (url: string | null) => page.evaluate((from) => getLines(from), url);
   const runs = [];
   for (let run = 0; run < 6; run++)

@@ -68,7 +68,7 @@ export function perHost<T>(make: () => T): () => T {
 
 export const bridge = {
   call<C extends CallName>(name: C, ...args: Args<C>): Promise<CallResult<C>> {
-    return now().call(name, args).answer as Promise<CallResult<C>>;
+    return now().call(name, args).result as Promise<CallResult<C>>;
   },
 
   /** Calls a method of one of the device's native channels. */

@@ -80,9 +80,9 @@ export interface NetworkInterface {
 
 // oxlint-disable-next-line typescript/no-unnecessary-type-parameters -- the result type is only for the compiler
 const call = <const A extends readonly Kind<any, boolean>[]>(...args: A) => ({
-  returns: <R>() => ({ args }) as { args: A; answer?: R; part?: never },
+  returns: <R>() => ({ args }) as { args: A; result?: R; part?: never },
   /** Declares a streamed response, whose parts are delivered as the caller reads them. */
-  streams: <P>() => ({ args }) as { args: A; answer?: null; part?: P },
+  streams: <P>() => ({ args }) as { args: A; result?: null; part?: P },
 });
 
 /** Paths are absolute or relative to the home folder, and must stay inside it. */
@@ -160,7 +160,7 @@ type Given<A extends readonly unknown[], K extends readonly Kind<any, boolean>[]
   : A;
 export type Received<C extends CallName> = Values<Calls[C]['args']>;
 export type Args<C extends CallName> = Given<Received<C>, Calls[C]['args']>;
-export type CallResult<C extends CallName> = Exclude<Calls[C]['answer'], undefined>;
+export type CallResult<C extends CallName> = Exclude<Calls[C]['result'], undefined>;
 export type Part<C extends CallName> = NonNullable<Calls[C]['part']>;
 export type StreamName = { [C in CallName]: [Part<C>] extends [never] ? never : C }[CallName];
 /** The calls with a streamed response. */

@@ -67,7 +67,7 @@ export class HostConnection {
 
   call(name: CallName, args: unknown[], signal?: AbortSignal, part?: (value: unknown) => void) {
     const id = ++this.#lastId;
-    const answer = new Promise<unknown>((resolve, reject) => {
+    const result = new Promise<unknown>((resolve, reject) => {
       if (signal?.aborted) throw cancelled();
       const cancel = () => {
         this.#waiting.delete(id);
@@ -93,7 +93,7 @@ export class HostConnection {
       this.#post(message);
       this.open();
     });
-    return { id, answer };
+    return { id, result };
   }
 
   /** Acknowledges one part of a streamed response, so that the host may send another. */

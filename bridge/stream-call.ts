@@ -18,11 +18,11 @@ export async function streamCall<C extends StreamName>(
     outcome = result;
     wake();
   };
-  const { id, answer } = connection.call(name, args, ended, (part) => {
+  const { id, result } = connection.call(name, args, ended, (part) => {
     parts.push(part as Part<C>);
     wake();
   });
-  answer.then(
+  result.then(
     () => settle({}),
     (error: unknown) => settle({ error }),
   );

@@ -192,7 +192,7 @@ test.each(Object.entries(destinations))(
     await button(page, 'Start').click();
     const visit = () => fetchBy('http', port, `http://restored.test:${site!.port}/`);
     await vi.waitFor(async () => expect(await visit()).toBe('200 hello'));
-    expect(north!.asked).toContain('restored.test');
+    expect(north!.hosts).toContain('restored.test');
     await page.close();
     expect(await onHost(fresh, readStoredData)).toEqual(await onHost(old, readStoredData));
   },

@@ -134,7 +134,7 @@ const portInUse = (taken: number) =>
   `Port ${taken} is in use. Close the app that uses it, or choose another port in the settings.`;
 const notices = () => waitingMessages.notices.items.get().map(({ text }) => text);
 function clearNotices() {
-  for (const notice of waitingMessages.notices.items.get()) waitingMessages.notices.answer(notice);
+  for (const notice of waitingMessages.notices.items.get()) waitingMessages.notices.resolve(notice);
 }
 
 function expectRunning(isRunning: boolean, { isShownStarted = isRunning } = {}) {
@@ -339,7 +339,7 @@ test.each([
   await addProfile('A', null, `http://127.0.0.1:${site.port}/`);
   const other = await addProfile('B');
   const start = setup().updateStatus(true);
-  await expect.poll(() => site.asked).toHaveLength(1);
+  await expect.poll(() => site.hosts).toHaveLength(1);
   await happen(other);
   // Well before the download's own timeout.
   await expect.poll(() => site.sockets.size, { timeout: 20_000 }).toBe(0);

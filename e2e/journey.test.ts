@@ -106,7 +106,7 @@ const visit = (name: string) => fetchBy('http', port, `http://${name}:${site.por
 const expectToLeaveBy = (upstream: TestServer, name: string) =>
   vi.waitFor(async () => {
     expect(await visit(name)).toBe('200 hello');
-    expect(upstream.asked).toContain(name);
+    expect(upstream.hosts).toContain(name);
   });
 
 /** Downloads until the connection is closed. */
@@ -148,7 +148,7 @@ test('traffic goes where the rules say, and the screens show it', async () => {
   await onPage('Dashboard', () => buttonFrom('Start').click());
   await expectToLeaveBy(north, 'site.test');
   await expectToLeaveBy(south, 'south.test');
-  expect(north.asked).not.toContain('south.test');
+  expect(north.hosts).not.toContain('south.test');
 
   const download = await startDownload('film.test');
   await shown(/↓ [\d.]+KB\/s/).waitFor();

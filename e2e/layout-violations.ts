@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 
 /** Finds unreadable text on the current screen: clipped without an ellipsis, overlapping or overflowing. */
-export const layoutViolations = (page: Page): Promise<string[]> => page.evaluate(findFaults);
+export const layoutViolations = (page: Page): Promise<string[]> => page.evaluate(findViolations);
 
 /** Runs in the page, so it cannot use anything outside its own body. */
-function findFaults(): string[] {
+function findViolations(): string[] {
   interface Line {
     text: string;
     element: Element;

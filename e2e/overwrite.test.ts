@@ -97,7 +97,7 @@ const leavesThrough = (proxy: TestServer, domain: string) =>
   vi.waitFor(async () => {
     const name = `visit${++visits}.${domain}`;
     expect(await visit(name)).toBe('200 hello');
-    expect(proxy.asked).toContain(name);
+    expect(proxy.hosts).toContain(name);
   });
 
 test('a rule added by hand changes where the next request goes', async () => {

@@ -167,11 +167,11 @@ test.for([
     );
     page = await openPage(host.address, { isDark });
     const texts = await loadAppLocalizations(locale);
-    const faults: string[] = [];
+    const violations: string[] = [];
     async function look(name: string): Promise<void> {
       await page.waitForFunction(() => !document.querySelector(':not([inert] *)[role=progressbar]'));
       const found = [...(await overflowing()), ...(await axeViolations(page))];
-      faults.push(...found.map((fault) => `${name}: ${fault}`));
+      violations.push(...found.map((violation) => `${name}: ${violation}`));
     }
     async function walk([name, further = []]: MenuEntry): Promise<void> {
       await tap(name);
@@ -187,6 +187,6 @@ test.for([
     await tap(texts.accessControl, texts.showMenu);
     await control(texts.settings, 'menuitem').click();
     await look(texts.accessControlSettings);
-    expect(faults).toEqual([]);
+    expect(violations).toEqual([]);
   },
 );

@@ -32,11 +32,11 @@ let user: ShellUser;
 /** Polled, because what fades in or out is neither readable nor in its place for a moment. */
 async function check(landmark: string | RegExp) {
   await user.see(landmark);
-  const faults = async () => [
+  const violations = async () => [
     ...(await layoutViolations(user.page)),
     ...(await axeViolations(user.page, acceptedContrasts)),
   ];
-  await expect.poll(faults, { message: `The screen with ${landmark}` }).toEqual([]);
+  await expect.poll(violations, { message: `The screen with ${landmark}` }).toEqual([]);
 }
 
 /** Opens a page, sheet or dialog, checks it and what `inside` opens from there, and goes back. */

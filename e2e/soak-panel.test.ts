@@ -53,10 +53,10 @@ rules: ["MATCH,Proxy"]`;
 
 function serveNormally(panel: Panel): void {
   panel.recover();
-  panel.answer(bootstrapPath, 200, bootstrapDocument(data.key, { api: urls }));
+  panel.respond(bootstrapPath, 200, bootstrapDocument(data.key, { api: urls }));
   for (const account of data.accounts.filter(({ planId }) => planId !== null)) {
     const document = subscriptionDocument(data.key, subscriptionOf(account));
-    panel.answer(`/s/encrypted/${account.subscribeToken}`, 200, document);
+    panel.respond(`/s/encrypted/${account.subscribeToken}`, 200, document);
   }
 }
 
@@ -194,8 +194,8 @@ async function takeStep(taken: string[]): Promise<void> {
 
   const reached = run.afterCalls(place);
   const first = Promise.race([moves[opening](), run.killed]);
-  const isUnderWay = await Promise.race([reached.then(() => true), first.then(() => false)]);
-  if (interruption) count(isUnderWay ? `${interruption} during another move` : interruption);
+  const isInFlight = await Promise.race([reached.then(() => true), first.then(() => false)]);
+  if (interruption) count(isInFlight ? `${interruption} during another move` : interruption);
   const outcomes = await Promise.all([first, interruption ? moves[interruption]() : undefined]);
   const expected = interruption === null || interruption === 'dead endpoint' ? outcomes[0] : outcomes[1];
   // The later move decides, except that an expiry and a sign-in can overtake each other.

@@ -230,10 +230,10 @@ async function shownRoute(): Promise<string> {
 }
 
 async function realRoute(): Promise<string> {
-  for (const { asked } of upstreams.values()) asked.length = 0;
+  for (const { hosts } of upstreams.values()) hosts.length = 0;
   const response = await fetchBy('http', port, `http://localhost:${site.port}/`).catch(() => null);
   if (response !== '200 hello') return 'REJECT';
-  return [...upstreams].find(([, { asked }]) => asked.includes('localhost'))?.[0] ?? 'DIRECT';
+  return [...upstreams].find(([, { hosts }]) => hosts.includes('localhost'))?.[0] ?? 'DIRECT';
 }
 
 /** Compares what the page shows with the host's actual state. Returns whether the proxy is running. */

@@ -29,13 +29,13 @@ export async function freePort(): Promise<number> {
 export interface TestServer {
   port: number;
   /** The host names that were requested. */
-  asked: string[];
+  hosts: string[];
   /** Connections that are open now. */
   sockets: Set<Socket>;
   stop(): void;
 }
 
-async function start(server: Server, asked: string[] = []): Promise<TestServer> {
+async function start(server: Server, hosts: string[] = []): Promise<TestServer> {
   const sockets = new Set<Socket>();
   server.on('connection', (socket: Socket) => {
     sockets.add(socket);
@@ -44,7 +44,7 @@ async function start(server: Server, asked: string[] = []): Promise<TestServer> 
   });
   return {
     port: await listening(server),
-    asked,
+    hosts,
     sockets,
     stop() {
       server.close();
@@ -55,40 +55,40 @@ async function start(server: Server, asked: string[] = []): Promise<TestServer> 
 
 /** Starts an HTTP server that records each Host header. */
 export function startSite(listener: RequestListener): Promise<TestServer> {
-  const asked: string[] = [];
+  const hosts: string[] = [];
   const site = createWeb({ maxHeaderSize: 64 * 1024 }, (request, response) => {
-    asked.push(request.headers.host ?? '');
+    hosts.push(request.headers.host ?? '');
     listener(request, response);
   });
-  return start(site, asked);
+  return start(site, hosts);
 }
 
 /** Starts a SOCKS5 proxy that resolves every name to 127.0.0.1. */
 export function startSocks5(): Promise<TestServer> {
-  const asked: string[] = [];
+  const hosts: string[] = [];
   const accept = clientsOf(async ({ host, port }) => {
-    asked.push(host);
+    hosts.push(host);
     const remote = connect({ port, host: '127.0.0.1', allowHalfOpen: true });
     await once(remote, 'connect');
     return remote;
   });
-  return start(createServer(serverOptions, accept), asked);
+  return start(createServer(serverOptions, accept), hosts);
 }
 
 /** Like `startSocks5`, but an HTTP proxy that requires `login`, optionally over TLS. */
 export function startHttpProxy(login: string, isSecure = false): Promise<TestServer> {
-  const asked: string[] = [];
+  const hosts: string[] = [];
   const server = isSecure ? createSecureWeb({ cert, key }) : createWeb();
   server.on('connect', ({ url = '', headers }, client: Socket) => {
     const [host = '', port] = url.split(':');
     if (headers['proxy-authorization'] !== `Basic ${btoa(login)}`)
       return void client.end('HTTP/1.1 407 Proxy Authentication Required\r\n\r\n');
-    asked.push(host);
+    hosts.push(host);
     const remote = connect(Number(port), '127.0.0.1', () => client.write('HTTP/1.1 200 OK\r\n\r\n'));
     remote.on('error', () => client.destroy());
     remote.pipe(client).pipe(remote);
   });
-  return start(server, asked);
+  return start(server, hosts);
 }
 
 /** Fetches through the core, with CONNECT or SOCKS5. Returns "STATUS BODY". */

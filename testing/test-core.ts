@@ -12,12 +12,12 @@ export interface TestCore {
   host: TestHost;
   port: number;
   /** The events of this type that the core has emitted. */
-  told(type: string): unknown[];
+  events(type: string): unknown[];
   service(method: string, argument?: unknown): Promise<unknown>;
   /** Sends an action and returns the response's data. Objects are sent as JSON strings. */
-  ask(method: string, data?: unknown): Promise<unknown>;
-  /** Like `ask`, but parses the data as JSON. */
-  askJson(method: string, data?: unknown): Promise<unknown>;
+  call(method: string, data?: unknown): Promise<unknown>;
+  /** Like `call`, but parses the data as JSON. */
+  callJson(method: string, data?: unknown): Promise<unknown>;
   init(): Promise<void>;
   /** Writes config.yaml. */
   write(config: string): Promise<void>;
@@ -37,23 +37,23 @@ export async function startTestCore(): Promise<TestCore> {
   const core: TestCore = {
     host,
     port,
-    told: (type) => events.filter((event) => event.type === type).map(({ data }) => data),
+    events: (type) => events.filter((event) => event.type === type).map(({ data }) => data),
     service: (method, argument = null) => bridge.invoke(channel, method, argument),
-    async ask(method, data = null) {
+    async call(method, data = null) {
       const sent = typeof data === 'object' && data !== null ? writeJson(data) : data;
       const response = await core.service('invokeAction', writeJson({ method, data: sent, id: method }));
       return response === null ? null : (parseJson(response as string) as { data: unknown }).data;
     },
-    askJson: async (method, data) => parseJson((await core.ask(method, data)) as string),
+    callJson: async (method, data) => parseJson((await core.call(method, data)) as string),
     async init() {
       await core.service('init');
-      await core.ask('initBrask', { 'home-dir': host.facts.home, version: 34 });
+      await core.call('initBrask', { 'home-dir': host.facts.home, version: 34 });
     },
     write: (config) =>
       writeFile(join(host.facts.home, 'config.yaml'), `mixed-port: ${port}\nlog-level: info\n${config}`),
     async setUp(config) {
       await core.write(config);
-      return core.ask('setupConfig', {});
+      return core.call('setupConfig', {});
     },
     stop: () => host.stop(),
   };

@@ -17,16 +17,16 @@ const password = '12345678901234567890';
 beforeAll(async () => {
   [core, site, socks, http, secure] = await Promise.all([
     startTestCore(),
-    startSite((asked, response) => {
-      if (asked.url === '/endless') response.write('begin');
-      else response.end(`${asked.method} ${asked.headers.host}`);
+    startSite((incoming, response) => {
+      if (incoming.url === '/endless') response.write('begin');
+      else response.end(`${incoming.method} ${incoming.headers.host}`);
     }),
     startSocks5(),
     startHttpProxy(`user:${password}`),
     startHttpProxy(`user:${password}`, true),
   ]);
   await core.init();
-  await core.ask('startListener');
+  await core.call('startListener');
 });
 afterAll(async () => {
   for (const server of [site, socks, http, secure]) server.stop();
@@ -44,8 +44,8 @@ proxies:
   - { name: V, type: vmess, server: 127.0.0.1, port: ${site.port}, uuid: x }
 `;
 const open = async () =>
-  ((await core.askJson('getConnections')) as { connections: { id: string }[] }).connections;
-const requests = () => core.told('request') as { metadata: { host: string } }[];
+  ((await core.callJson('getConnections')) as { connections: { id: string }[] }).connections;
+const requests = () => core.events('request') as { metadata: { host: string } }[];
 /** Polls, because events arrive independently of the responses that tests await. */
 const requestTo = (host: string) =>
   vi.waitFor(() => requests().find(({ metadata }) => metadata.host === host) ?? expect.fail('no request'));
@@ -77,8 +77,8 @@ rules:
     for (const protocol of ['http', 'socks5'] as const)
       expect(await fetchBy(protocol, core.port, url)).toBe(`200 GET ${name}:${site.port}`);
     expect(await requestTo(name)).toMatchObject({ rule, rulePayload, chains, metadata: { network: 'tcp' } });
-    expect(socks.asked.includes(name)).toBe(chains.includes('S'));
-    expect(http.asked.includes(name)).toBe(chains.includes('H'));
+    expect(socks.hosts.includes(name)).toBe(chains.includes('S'));
+    expect(http.hosts.includes(name)).toBe(chains.includes('H'));
   });
 
   test.each(['vmess.test', 'rejected.test', 'no-rule.test'])(
@@ -87,20 +87,20 @@ rules:
       for (const protocol of ['http', 'socks5'] as const)
         await expect(fetchBy(protocol, core.port, `http://${name}:${site.port}/`)).rejects.toThrow();
       expect(await requestTo(name)).toMatchObject({ upload: 0, download: 0 });
-      expect(site.asked).not.toContain(`${name}:${site.port}`);
+      expect(site.hosts).not.toContain(`${name}:${site.port}`);
     },
   );
 
   test('plain requests on one keep-alive connection are routed separately', async () => {
     const send = async (name: string, body: string) => {
-      const asked = request({
+      const outgoing = request({
         port: core.port,
         method: 'POST',
         path: `http://${name}:${site.port}/?a b`.replace(' ', '%20'),
         headers: { Host: `${name}:${site.port}` },
       });
-      asked.end(body);
-      const [response] = (await once(asked, 'response')) as [IncomingMessage];
+      outgoing.end(body);
+      const [response] = (await once(outgoing, 'response')) as [IncomingMessage];
       return (await response.toArray()).join('');
     };
     expect(await send('direct.test', 'x')).toBe(`POST direct.test:${site.port}`);
@@ -138,17 +138,17 @@ rules:
     ended.catch(() => {});
     await vi.waitFor(async () => expect((await open())[0]).toMatchObject({ download: expect.any(Number) }));
     const [connection] = await open();
-    expect(await core.ask('closeConnection', connection!.id)).toBe(true);
+    expect(await core.call('closeConnection', connection!.id)).toBe(true);
     await expect(ended).rejects.toThrow();
-    expect(await core.ask('closeConnection', connection!.id)).toBe(false);
+    expect(await core.call('closeConnection', connection!.id)).toBe(false);
     expect(await open()).toEqual([]);
   });
 
   test('bytes are counted, with and without direct connections', async () => {
-    await core.ask('resetTraffic');
+    await core.call('resetTraffic');
     await fetchBy('http', core.port, `http://direct.test:${site.port}/`);
-    expect(await core.askJson('getTotalTraffic', true)).toEqual({ up: 0, down: 0 });
-    const { up, down } = (await core.askJson('getTotalTraffic', false)) as { up: number; down: number };
+    expect(await core.callJson('getTotalTraffic', true)).toEqual({ up: 0, down: 0 });
+    const { up, down } = (await core.callJson('getTotalTraffic', false)) as { up: number; down: number };
     expect([up > 50, down > 50]).toEqual([true, true]);
   });
 });
@@ -157,12 +157,12 @@ test('working proxies report a delay; an unsupported proxy is listed but fails t
   await core.setUp(`${proxies()}\nrules: []`);
   const url = `http://a.test:${site.port}/`;
   const test = (name: string) =>
-    core.askJson('asyncTestDelay', { 'proxy-name': name, timeout: 2000, 'test-url': url });
-  expect(await core.ask('getProxies')).toMatchObject({ proxies: { V: { name: 'V', type: 'Vmess' } } });
+    core.callJson('asyncTestDelay', { 'proxy-name': name, timeout: 2000, 'test-url': url });
+  expect(await core.call('getProxies')).toMatchObject({ proxies: { V: { name: 'V', type: 'Vmess' } } });
   expect(await test('V')).toEqual({ name: 'V', url, value: -1 });
   for (const name of ['H', 'T']) expect(((await test(name)) as { value: number }).value).toBeGreaterThan(0);
   expect(await test('Unproven')).toMatchObject({ value: -1 });
-  expect(core.told('delay')).toContainEqual({ name: 'V', url, value: -1 });
+  expect(core.events('delay')).toContainEqual({ name: 'V', url, value: -1 });
 });
 
 test('a group selects by delay until the user pins a member, and "now" is what traffic uses', async () => {
@@ -172,8 +172,8 @@ proxy-groups:
 rules: ['MATCH,Auto']
 `);
   const now = async () =>
-    ((await core.ask('getProxies')) as { proxies: Record<string, { now: string }> }).proxies.Auto?.now;
-  const pin = (name: string) => core.ask('changeProxy', { 'group-name': 'Auto', 'proxy-name': name });
+    ((await core.call('getProxies')) as { proxies: Record<string, { now: string }> }).proxies.Auto?.now;
+  const pin = (name: string) => core.call('changeProxy', { 'group-name': 'Auto', 'proxy-name': name });
   await vi.waitFor(async () => expect(await now()).toBe('S'));
   expect(await pin('V')).toBe('');
   expect(await now()).toBe('V');
@@ -199,23 +199,23 @@ proxy-groups:
 rules: ['MATCH,G']
 `);
   const members = async () =>
-    ((await core.ask('getProxies')) as { proxies: Record<string, { all: string[] }> }).proxies.G?.all;
-  await vi.waitFor(() => expect(core.told('loaded')).toEqual(['sub']));
+    ((await core.call('getProxies')) as { proxies: Record<string, { all: string[] }> }).proxies.G?.all;
+  await vi.waitFor(() => expect(core.events('loaded')).toEqual(['sub']));
   expect(await members()).toEqual(['P1']);
   nodes = ['G', 'P1', 'P2', 'Hidden'];
-  expect(await core.ask('updateExternalProvider', 'sub')).toBe('');
+  expect(await core.call('updateExternalProvider', 'sub')).toBe('');
   expect(await members()).toEqual(['P1', 'P2']);
-  expect(await core.askJson('getExternalProvider', 'sub')).toMatchObject({
+  expect(await core.callJson('getExternalProvider', 'sub')).toMatchObject({
     type: 'Proxy',
     count: 4,
     'vehicle-type': 'HTTP',
     'subscription-info': { Upload: 1, Download: 2, Total: 3, Expire: 4 },
   });
-  expect(await core.ask('sideLoadExternalProvider', { providerName: 'sub', data: '<html>' })).toBe(
+  expect(await core.call('sideLoadExternalProvider', { providerName: 'sub', data: '<html>' })).toBe(
     'no proxies list',
   );
   server.stop();
-  expect(await core.ask('updateExternalProvider', 'sub')).toBe('127.0.0.1 cannot be reached (ECONNREFUSED)');
+  expect(await core.call('updateExternalProvider', 'sub')).toBe('127.0.0.1 cannot be reached (ECONNREFUSED)');
   expect(await members()).toEqual(['P1', 'P2']);
 });
 
@@ -228,7 +228,7 @@ proxy-groups:
   - { name: G, type: fallback, use: [late], filter: '^(Unproven|T)$', url: 'http://late.test:${site.port}/' }
 `);
   const tested = { name: 'T', url: `http://late.test:${site.port}/`, value: expect.any(Number) };
-  await vi.waitFor(() => expect(core.told('delay')).toContainEqual(tested));
+  await vi.waitFor(() => expect(core.events('delay')).toContainEqual(tested));
   server.stop();
 });
 
@@ -236,16 +236,16 @@ test('geo data updates are validated, and nothing outside the home folder is tou
   const url = `'http://127.0.0.1:${site.port}/'`;
   await core.setUp(`geox-url: { mmdb: ${url}, geosite: ${url} }`);
   const update = (type: string, name: string) =>
-    core.ask('updateGeoData', { 'geo-type': type, 'geo-name': name });
+    core.call('updateGeoData', { 'geo-type': type, 'geo-name': name });
   expect(await update('MMDB', 'GEOIP.metadb')).toBe('this is no database of countries');
   expect(await update('ASN', 'ASN.mmdb')).toBe('the configuration has no address for ASN');
   expect(await update('GEOSITE', '../phone.json')).toMatch('is not inside the home folder');
   expect(await update('GEOSITE', 'GEOSITE.dat')).toBe('');
   expect(await readdir(core.host.facts.home)).toEqual(['GEOSITE.dat', 'config.yaml', 'providers']);
 
-  expect(await core.ask('deleteFile', '../phone.json')).toMatch('is not inside the home folder');
-  expect(await core.ask('deleteFile', `${core.host.facts.home}/providers`)).toBe('');
-  expect(await core.ask('deleteFile', `${core.host.facts.home}/providers/sub`)).toBe('');
+  expect(await core.call('deleteFile', '../phone.json')).toMatch('is not inside the home folder');
+  expect(await core.call('deleteFile', `${core.host.facts.home}/providers`)).toBe('');
+  expect(await core.call('deleteFile', `${core.host.facts.home}/providers/sub`)).toBe('');
   expect(await readdir(core.host.facts.home)).toEqual(['GEOSITE.dat', 'config.yaml']);
 });
 
@@ -254,14 +254,14 @@ test('a port in use is reported and leaves the configuration unchanged', async (
   const other = createServer().listen(0, '127.0.0.1');
   await once(other, 'listening');
   const { port } = other.address() as { port: number };
-  expect(await core.ask('updateConfig', { 'mixed-port': port })).toBe(`port ${port}: already in use`);
+  expect(await core.call('updateConfig', { 'mixed-port': port })).toBe(`port ${port}: already in use`);
   expect(await core.setUp(`socks-port: ${port}\nrules: ["MATCH,REJECT"]`)).toBe(
     `port ${port}: already in use`,
   );
   expect(await fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).toContain('200');
   other.close();
   await once(other, 'close');
-  expect(await core.ask('updateConfig', { 'mixed-port': port, mode: 'global' })).toBe('');
+  expect(await core.call('updateConfig', { 'mixed-port': port, mode: 'global' })).toBe('');
   expect(await fetchBy('http', port, `http://127.0.0.1:${site.port}/`)).toContain('200');
   await expect(fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).rejects.toThrow();
 });
@@ -273,7 +273,7 @@ test.skipIf(process.platform !== 'linux')(
     const ask = () => fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`, '127.0.0.2');
     await core.setUp('rules: ["MATCH,DIRECT"]');
     await expect(ask()).rejects.toThrow();
-    expect(await core.ask('updateConfig', { 'allow-lan': true })).toBe('');
+    expect(await core.call('updateConfig', { 'allow-lan': true })).toBe('');
     expect(await ask()).toContain('200');
   },
 );
@@ -281,64 +281,64 @@ test.skipIf(process.platform !== 'linux')(
 test('the external controller reports an error when it is turned on, but not on later changes', async () => {
   await core.setUp('rules: []');
   const changes = { 'external-controller': '127.0.0.1:9090' };
-  expect(await core.ask('updateConfig', changes)).toBe('The external controller is not part of this core');
-  expect(await core.ask('updateConfig', { ...changes, mode: 'direct' })).toBe('');
+  expect(await core.call('updateConfig', changes)).toBe('The external controller is not part of this core');
+  expect(await core.call('updateConfig', { ...changes, mode: 'direct' })).toBe('');
 });
 
 test('a rule whose target is missing is skipped and reported, even at log level silent', async () => {
   await bridge.call('file.write', 'config.yaml', 'log-level: silent\nrules: ["DOMAIN,a.test,Nope"]');
-  expect(await core.ask('setupConfig', {})).toBe('');
+  expect(await core.call('setupConfig', {})).toBe('');
   const Payload = 'The rule "DOMAIN,a.test,Nope" is left out: "Nope" not found';
-  expect(core.told('log')).toContainEqual({ LogLevel: 'error', Payload });
+  expect(core.events('log')).toContainEqual({ LogLevel: 'error', Payload });
 });
 
 test('a profile that JSON cannot represent is rejected without crashing the core', async () => {
   await bridge.call('file.write', 'odd.yaml', 'odd: { $kind: Nothing }');
-  expect(await core.ask('getConfig', 'odd.yaml')).toBe('this configuration cannot be handed over');
+  expect(await core.call('getConfig', 'odd.yaml')).toBe('this configuration cannot be handed over');
   await bridge.call('file.write', 'odd.yaml', 'endless: &list [*list]');
-  expect(await core.ask('getConfig', 'odd.yaml')).toEqual(expect.any(String));
-  expect(await core.ask('getIsInit')).toBe(true);
+  expect(await core.call('getConfig', 'odd.yaml')).toEqual(expect.any(String));
+  expect(await core.call('getIsInit')).toBe(true);
 });
 
 test('a malformed action is rejected without crashing the core', async () => {
   for (const action of ['{', 'null', '{"method":5}'])
     await expect(core.service('invokeAction', action)).rejects.toMatchObject({ code: 'bad-argument' });
-  expect(await core.ask('getIsInit')).toBe(true);
+  expect(await core.call('getIsInit')).toBe(true);
 });
 
 test('after a crash the host keeps running, pending calls settle, and the core can restart', async () => {
   await core.service('start');
-  await core.ask('startLog');
-  const waiting = core.ask('asyncTestDelay', {
+  await core.call('startLog');
+  const waiting = core.call('asyncTestDelay', {
     'proxy-name': 'DIRECT',
     timeout: 10_000,
     'test-url': `http://127.0.0.1:${site.port}/`.replace('http', 'https'),
   });
-  expect(await core.ask('crash')).toBe(true);
-  await vi.waitFor(() => expect(core.told('crash')).toEqual(['The core was asked to crash']));
+  expect(await core.call('crash')).toBe(true);
+  await vi.waitFor(() => expect(core.events('crash')).toEqual(['The core was asked to crash']));
   await waiting;
-  expect(await core.ask('getIsInit')).toBeNull();
+  expect(await core.call('getIsInit')).toBeNull();
   expect(await core.service('getRunTime')).toBeGreaterThan(Date.now() - 60_000);
 
   await core.service('shutdown');
   expect(await core.service('getRunTime')).toBe(0);
   expect(await core.service('init')).toBe('');
-  expect(await core.ask('getIsInit')).toBe(false);
+  expect(await core.call('getIsInit')).toBe(false);
   await core.init();
   await core.write('rules: ["MATCH,DIRECT"]');
-  const results = [core.ask('setupConfig', {}), core.ask('startListener')];
+  const results = [core.call('setupConfig', {}), core.call('startListener')];
   expect(await Promise.all(results)).toEqual(['', true]);
   expect(await fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).toContain('200');
   // The app asks for the log only once.
   const line = { LogLevel: 'info', Payload: `127.0.0.1:${site.port} MATCH via DIRECT` };
-  await vi.waitFor(() => expect(core.told('log')).toContainEqual(line));
+  await vi.waitFor(() => expect(core.events('log')).toContainEqual(line));
 });
 
 test('a stop overrides a pending start', async () => {
-  await core.ask('stopListener');
+  await core.call('stopListener');
   // Large enough that the setup is still in flight when the other calls arrive.
   await core.write(`rules:\n${'  - DOMAIN,a.test,DIRECT\n'.repeat(30_000)}`);
-  const results = ['setupConfig', 'startListener', 'stopListener'].map((method) => core.ask(method, {}));
+  const results = ['setupConfig', 'startListener', 'stopListener'].map((method) => core.call(method, {}));
   expect(await Promise.all(results)).toEqual(['', false, true]);
   await expect(fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).rejects.toThrow();
 });

@@ -15,11 +15,11 @@ export class Log {
   }
 
   write(level: LogLevel, text: string): void {
-    const isAskedFor = isAtLeast(level, this.level);
+    const passesLevel = isAtLeast(level, this.level);
     // Print warnings even below the log level: only the terminal shows why a connection was rejected.
-    if (isAskedFor || (isAtLeast(level, 'warning') && this.level !== 'silent'))
+    if (passesLevel || (isAtLeast(level, 'warning') && this.level !== 'silent'))
       console.log(`core ${level}: ${text}`);
-    if ((isAskedFor && this.isWanted) || level === 'error') this.#send({ LogLevel: level, Payload: text });
+    if ((passesLevel && this.isWanted) || level === 'error') this.#send({ LogLevel: level, Payload: text });
   }
 }
 

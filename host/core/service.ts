@@ -97,7 +97,7 @@ class CoreThread {
   /** Resolves with an empty string once the core is ready, or with the reason why it failed to start. */
   readonly ready: Promise<string>;
   readonly #worker: Worker;
-  readonly #waiting = new Map<number, (answer: string | null) => void>();
+  readonly #waiting = new Map<number, (result: string | null) => void>();
   #lastId = 0;
 
   constructor(workerData: StartData) {
@@ -106,13 +106,13 @@ class CoreThread {
     this.ready = new Promise((resolve) => {
       this.#worker.on('message', (message: FromThread) => {
         if ('isReady' in message) resolve('');
-        else if ('answer' in message) this.#answer(message.id, message.answer);
+        else if ('result' in message) this.#resolve(message.id, message.result);
         else this.onMessage(message);
       });
       this.#worker.on('error', (error) => (reason = error.message));
       this.#worker.on('exit', () => {
         resolve(reason);
-        for (const id of this.#waiting.keys()) this.#answer(id, null);
+        for (const id of this.#waiting.keys()) this.#resolve(id, null);
         this.crashed(reason);
       });
     });
@@ -130,8 +130,8 @@ class CoreThread {
     await this.#worker.terminate();
   }
 
-  #answer(id: number, answer: string | null): void {
-    this.#waiting.get(id)?.(answer);
+  #resolve(id: number, result: string | null): void {
+    this.#waiting.get(id)?.(result);
     this.#waiting.delete(id);
   }
 }

@@ -27,7 +27,7 @@ export interface ToThread {
 export type FromThread =
   | { isReady: true }
   /** The response, as JSON. */
-  | { id: number; answer: string }
+  | { id: number; result: string }
   /** An event from the core, as JSON. */
   | { event: string }
   | { isLogWanted: boolean };

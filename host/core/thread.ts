@@ -34,7 +34,7 @@ const actions = coreActions(core, (isWanted) => {
 });
 
 async function respond({ id, action }: ToThread): Promise<void> {
-  send({ id, answer: await run(action) });
+  send({ id, result: await run(action) });
 }
 
 async function run(request: CoreAction): Promise<string> {

@@ -8,7 +8,7 @@ async function startCoreWithShortLimits() {
   const core = await startTestCore().finally(() => vi.unstubAllEnvs());
   onTestFinished(() => core.stop());
   await core.init();
-  await core.ask('startListener');
+  await core.call('startListener');
   return core;
 }
 

@@ -41,7 +41,7 @@ export function exchange(
   addAbortSignal(signal, body);
 
   async function* chunks(sent: RequestBody) {
-    for await (const chunk of sent.pieces()) {
+    for await (const chunk of sent.chunks()) {
       startTimeout(timeouts.send, 'send-timeout');
       yield chunk;
     }

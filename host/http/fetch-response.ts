@@ -16,7 +16,7 @@ export interface Fetching {
   signal: AbortSignal;
 }
 
-export interface FetchedAnswer {
+export interface FetchedResponse {
   head: HttpHead;
   body: AsyncIterable<Uint8Array>;
 }
@@ -25,7 +25,7 @@ export interface FetchedAnswer {
 export async function fetchResponse(
   first: HttpRequest,
   { home, ownAddress, signal }: Fetching,
-): Promise<FetchedAnswer> {
+): Promise<FetchedResponse> {
   // The HTTP client takes longer to load than all the rest of the host.
   const { exchange } = await import('./exchange.ts');
   let request = first;

@@ -92,10 +92,10 @@ test('a redirect to another origin keeps the body but drops the credentials', as
 });
 
 test('every host except 127.0.0.1 is reached through the proxy', async () => {
-  const asked: string[] = [];
+  const targets: string[] = [];
   const url = new URL(await serve((_, response) => response.end('content')));
   const proxy = createServer().on('connect', (request, socket) => {
-    asked.push(request.url ?? '');
+    targets.push(request.url ?? '');
     const target = connect(Number(url.port), '127.0.0.1', () => {
       socket.write('HTTP/1.1 200 OK\r\n\r\n');
       socket.pipe(target).pipe(socket);
@@ -106,7 +106,7 @@ test('every host except 127.0.0.1 is reached through the proxy', async () => {
     textOf((await bridge.fetch(HttpRequest({ url: address, proxy: proxyAddress }))).body);
   expect(await get('http://site.test/a')).toBe('content');
   expect(await get(url.href)).toBe('content');
-  expect(asked).toEqual(['site.test:80']);
+  expect(targets).toEqual(['site.test:80']);
 });
 
 test('the network is read only as fast as the page reads, and cancelling closes the connection', async () => {

@@ -8,18 +8,18 @@ const chunkSize = 64 * 1024;
 
 export interface RequestBody {
   length: number;
-  pieces(): AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+  chunks(): AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
 }
 
 export async function bodyOf({ body, bodyFile }: HttpRequest, home: string): Promise<RequestBody | null> {
   if (bodyFile !== null) {
     const path = await insideHome(home, bodyFile);
     const { size } = await stat(path);
-    return { length: size, pieces: () => createReadStream(path, { highWaterMark: chunkSize }) };
+    return { length: size, chunks: () => createReadStream(path, { highWaterMark: chunkSize }) };
   }
   if (body === null) return null;
   const content = Buffer.from(body);
-  return { length: content.length, pieces: () => cut(content) };
+  return { length: content.length, chunks: () => cut(content) };
 }
 
 function* cut(content: Uint8Array) {

@@ -43,7 +43,7 @@ test('"Don’t remind again" disables the automatic check', async () => {
   const shown = showUpdateDialog(store, Release({ version: 'v2' }));
   const question = waitingMessages.questions.items.get().at(-1)!;
   expect(question).toMatchObject({ options: { cancelText: "Don't remind again" } });
-  waitingMessages.questions.answer(question, false);
+  waitingMessages.questions.resolve(question, false);
   await shown;
   expect(store.get(appSettingProvider).autoCheckUpdate).toBe(false);
 });

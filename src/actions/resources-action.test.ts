@@ -38,7 +38,7 @@ const resources = () => store.get(resourcesActionProvider);
 test('failures of a refresh of all providers are shown together', async () => {
   await resources().updateProviders();
   const question = waitingMessages.questions.items.get().at(-1)!;
-  waitingMessages.questions.answer(question, undefined);
+  waitingMessages.questions.resolve(question, undefined);
   expect(question).toMatchObject({ kind: 'updates' });
   const names = question.kind === 'updates' && question.messages.map(({ label }) => label);
   expect(names).toContain('missing');

@@ -1,7 +1,7 @@
 /** Refreshes the core's external resources: providers (one, all, or from a file) and geo data. */
 import { bridge } from '../../bridge/client.ts';
 import { action, Action } from '../common/atoms.ts';
-import { isUrl } from '../common/http/address.ts';
+import { isUrl } from '../common/http/url.ts';
 import { coreController } from '../core/core-controller.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 import type { GeoItem } from '../models/geo-data.ts';

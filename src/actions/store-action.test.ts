@@ -38,7 +38,7 @@ test('a setting that cannot be saved is reported', async () => {
   store.get(storeActionProvider).savePreferencesDebounce();
   await store.get(storeActionProvider).savePreferencesNow();
   const notice = waitingMessages.notices.items.get().at(-1)!;
-  waitingMessages.notices.answer(notice);
+  waitingMessages.notices.resolve(notice);
   expect(notice.text).toBe(`${store.get(appLocalizationsProvider).saveFailed}: The disk is full`);
 });
 

@@ -1,4 +1,4 @@
-import { shortAddress } from './http/address.ts';
+import { redactUrls } from './http/url.ts';
 
 type Level = 'info' | 'warning' | 'error';
 type LogListener = (line: string, level: Level) => void;
@@ -9,7 +9,7 @@ const lines = new EventTarget();
 export const commonPrint = {
   /** Prints the message. URLs in it are cut to scheme and host, since the rest may hold secrets. */
   log(message: unknown, level: Level = 'info'): void {
-    const line = `[APP] ${shortAddress(String(message))}`;
+    const line = `[APP] ${redactUrls(String(message))}`;
     console.log(line);
     lines.dispatchEvent(new CustomEvent('line', { detail: { line, level } }));
   },

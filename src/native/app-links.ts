@@ -1,7 +1,7 @@
 /** Deep links that open the app. */
 import { bridge } from '../../bridge/client.ts';
 import { commonPrint } from '../common/app-log.ts';
-import { schemeAndHost } from '../common/http/address.ts';
+import { schemeAndHost } from '../common/http/url.ts';
 
 /**
  * Calls the handler with the configuration URL of each link, including the link that opened the app. Returns the

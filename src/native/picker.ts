@@ -2,7 +2,7 @@
 import { bridge } from '../../bridge/client.ts';
 import { pickFile, type PickedFile } from '../../bridge/pick-file.ts';
 import { appPath } from '../common/app-path.ts';
-import { isUrl } from '../common/http/address.ts';
+import { isUrl } from '../common/http/url.ts';
 import { readQrCode } from '../common/qr-code.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 

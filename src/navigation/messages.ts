@@ -34,19 +34,19 @@ export type Question = { id: string } & (
   | { kind: 'disclaimer' }
 );
 
-/** Items shown one at a time. `answer` removes an item and resolves the promise that `add` returned for it. */
-class Queue<Item extends { id: string }, Answer> {
+/** Items shown one at a time. `resolve` removes an item and resolves the promise that `add` returned for it. */
+class Queue<Item extends { id: string }, Result> {
   readonly items = new Watched<readonly Item[]>([]);
-  readonly #resolvers = new Map<string, (answer: Answer) => void>();
+  readonly #resolvers = new Map<string, (result: Result) => void>();
 
-  add(item: Item): Promise<Answer> {
+  add(item: Item): Promise<Result> {
     this.items.set([...this.items.get(), item]);
     return new Promise((resolve) => this.#resolvers.set(item.id, resolve));
   }
 
-  answer(item: Item, answer: Answer) {
+  resolve(item: Item, result: Result) {
     this.items.set(this.items.get().filter((other) => other !== item));
-    this.#resolvers.get(item.id)?.(answer);
+    this.#resolvers.get(item.id)?.(result);
     this.#resolvers.delete(item.id);
   }
 }

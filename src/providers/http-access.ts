@@ -3,7 +3,7 @@ import { commonPrint } from '../common/app-log.ts';
 import { derived } from '../common/atoms.ts';
 import { packageInfo } from '../common/build-info.ts';
 import { firstNonBlank } from '../common/collections.ts';
-import { schemeAndHost } from '../common/http/address.ts';
+import { schemeAndHost } from '../common/http/url.ts';
 import { Http, HttpFailure } from '../common/http/http.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 import { isListeningProvider } from './running.ts';

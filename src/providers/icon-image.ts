@@ -5,7 +5,7 @@ import { bridge } from '../../bridge/client.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { appPath } from '../common/app-path.ts';
 import { holder } from '../common/atoms.ts';
-import { isUrl } from '../common/http/address.ts';
+import { isUrl } from '../common/http/url.ts';
 import { md5Hex } from '../common/md5.ts';
 import { iconRecordsDao } from '../database/icon-records-dao.ts';
 import { imageAddress } from '../native/image-file.ts';

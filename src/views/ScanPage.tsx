@@ -7,7 +7,7 @@ import { useAtomValue } from 'jotai';
 import { useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
 import { profilesActionProvider } from '../actions/profiles/profiles-action.ts';
 import { safeRun } from '../actions/safe-run.ts';
-import { isUrl } from '../common/http/address.ts';
+import { isUrl } from '../common/http/url.ts';
 import { readQrCode } from '../common/qr-code.ts';
 import { useAppLocalizations } from '../l10n/localizations.ts';
 import { onVisibilityChange } from '../native/lifecycle.ts';

@@ -45,7 +45,7 @@ async function startMirror({ data }: Panel): Promise<Panel> {
 }
 
 const announce = (panel: Panel, endpoints: Parameters<typeof bootstrapDocument>[1]) =>
-  panel.answer(bootstrapPath, 200, bootstrapDocument(panel.data.key, endpoints));
+  panel.respond(bootstrapPath, 200, bootstrapDocument(panel.data.key, endpoints));
 
 /** Only the phase that the first screen waits for. */
 async function startUntilFirstScreen(): Promise<Store> {
@@ -119,7 +119,7 @@ test.each([
     const path = subscriptionPath(panel);
     panel.requests.length = 0;
     panel.fail(path, 'silent', 1);
-    if (first.includes('fail')) panel.answer(path, 200, 'garbage');
+    if (first.includes('fail')) panel.respond(path, 200, 'garbage');
 
     const store = await startUntilFirstScreen();
     const firstSync = store.get(subscriptionServiceProvider).sync();

@@ -19,7 +19,7 @@ export type Failure =
   /** Status 502, as from a reverse proxy. */
   | 'server-error'
   /** Rejects the request with status 200. */
-  | 'refusal'
+  | 'rejection'
   /** Invalidates the caller's token. */
   | 'expired';
 
@@ -37,7 +37,7 @@ export interface Panel extends Provider {
   /** Fails the next `times` requests for this path, by default all. "*" matches every other path. */
   fail(path: string, how: Failure, times?: number): void;
   /** Sets a fixed response for the path: a string is sent unchanged, anything else as JSON. */
-  answer(path: string, status: number, content: unknown): void;
+  respond(path: string, status: number, content: unknown): void;
   /** Sends the responses that 'silent' has held back. */
   release(): void;
   /** Clears all failures and fixed responses. */
@@ -83,7 +83,7 @@ export async function startPanel({ port = 0, data = newPanelData() }: Options = 
       while (panel.received(path).length < count) await once(events, 'request');
     },
     fail: (path, how, times = Infinity) => void failures.set(path, { how, times }),
-    answer: (path, status, content) => void fixed.set(path, new Reply(content, status)),
+    respond: (path, status, content) => void fixed.set(path, new Reply(content, status)),
     release() {
       for (const reply of held.splice(0)) reply();
     },
@@ -103,7 +103,7 @@ export async function startPanel({ port = 0, data = newPanelData() }: Options = 
     panel.requests.push(received);
     events.emit('request');
     const failure = nextFailure(received.path);
-    if (failure === 'refusal') return send(response, new Rejection('操作被拒绝', 200).reply);
+    if (failure === 'rejection') return send(response, new Rejection('操作被拒绝', 200).reply);
     if (failure === 'expired') panel.data.sessions.delete(tokenOf(received));
     const result = fixed.get(received.path) ?? respond(panel, received);
     const reply = () => send(response, result);

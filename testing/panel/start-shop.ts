@@ -15,8 +15,8 @@ export async function startShop(email: string) {
     onPanel,
     fail: (path: string, how: Failure) =>
       onPanel((panel, it) => panel.fail(it.path, it.how), { path: full(path), how }),
-    answer: (path: string, status: number, content: unknown) =>
-      onPanel((panel, it) => panel.answer(it.path, it.status, it.content), {
+    respond: (path: string, status: number, content: unknown) =>
+      onPanel((panel, it) => panel.respond(it.path, it.status, it.content), {
         path: full(path),
         status,
         content,

@@ -16,7 +16,7 @@ beforeAll(async () => {
   // A corrupt request may name any address, and none may leave this computer.
   const rule = `AND,((IP-CIDR,127.0.0.1/32,no-resolve),(DST-PORT,${site.port})),DIRECT`;
   await core.setUp(`rules: ["${rule}", "MATCH,REJECT"]`);
-  await core.ask('startListener');
+  await core.call('startListener');
 });
 afterAll(async () => {
   site.stop();
@@ -24,7 +24,7 @@ afterAll(async () => {
 });
 
 const openConnections = async () =>
-  ((await core.askJson('getConnections')) as { connections: unknown[] }).connections.length;
+  ((await core.callJson('getConnections')) as { connections: unknown[] }).connections.length;
 const stillWorks = () => fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`);
 
 test('the core survives thousands of corrupt requests and closes them all', async () => {
@@ -55,7 +55,7 @@ test('the core survives thousands of corrupt requests and closes them all', asyn
   for (let round = 0; round < 40; round++) await Promise.all(Array.from({ length: 100 }, attack));
   expect(await stillWorks()).toBe('200 hello');
   await vi.waitFor(async () => expect(await openConnections()).toBe(0));
-  expect(core.told('crash')).toEqual([]);
+  expect(core.events('crash')).toEqual([]);
 });
 
 test('none of 1000 concurrent connections leaks when half of them are reset', async () => {

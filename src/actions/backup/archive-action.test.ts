@@ -48,7 +48,7 @@ function storeFor(props: Partial<DAVProps>) {
 /** The messages that the user was shown since the last call. */
 function shownMessages() {
   const shown = waitingMessages.questions.items.get();
-  for (const item of shown) waitingMessages.questions.answer(item, true);
+  for (const item of shown) waitingMessages.questions.resolve(item, true);
   return shown.map((item) => (item.kind === 'message' ? [item.options.title, item.message] : item.kind));
 }
 

@@ -33,7 +33,7 @@ class BackupAction extends Action {
     const isOverride = this.get(appSettingProvider).restoreStrategy === 'override';
     try {
       const unpacked = await runTask('restore', undefined);
-      if ('fault' in unpacked) throw this.#invalid(unpacked.fault);
+      if ('problem' in unpacked) throw this.#invalid(unpacked.problem);
       const { configMap, ...data } = unpacked.data;
       const config = option === 'all' && configMap ? await this.#readSettings(configMap) : null;
       await putInPlace(RestorePlan({ data: { ...data, configMap: null }, isOverride, config }), async () => {
@@ -58,9 +58,9 @@ class BackupAction extends Action {
     }
   }
 
-  #invalid(fault: ArchiveProblem): Error {
+  #invalid(problem: ArchiveProblem): Error {
     const texts = this.get(appLocalizationsProvider);
-    return new Error(`${texts.invalidBackupFile}: ${texts[`invalidBackupFile_${fault}`]}`);
+    return new Error(`${texts.invalidBackupFile}: ${texts[`invalidBackupFile_${problem}`]}`);
   }
 }
 

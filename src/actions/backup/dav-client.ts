@@ -20,7 +20,7 @@ export const leavesBackupFolder = (fileName: string) => fileName.split(/[/\\]/).
 export class DAVClient {
   /** The server's latest auth challenge, and how many requests have used it. */
   #challenge: Challenge | null = null;
-  #answered = 0;
+  #nonceCount = 0;
 
   constructor(
     private readonly props: DAVProps,
@@ -80,7 +80,7 @@ export class DAVClient {
       this.#challenge = chooseChallenge(
         response.headers.flatMap(([name, value]) => (name === 'www-authenticate' ? value : [])),
       );
-      this.#answered = 0;
+      this.#nonceCount = 0;
       if (!this.#challenge) break;
       tried.add(response.url);
       await response.cancel();
@@ -97,7 +97,7 @@ export class DAVClient {
     if (this.#challenge)
       headers.push([
         'Authorization',
-        authorization(this.#challenge, this.props, { method, url }, ++this.#answered),
+        authorization(this.#challenge, this.props, { method, url }, ++this.#nonceCount),
       ]);
     return this.http.send({ method, url, headers, bodyFile, timeouts });
   }

@@ -28,7 +28,7 @@ import { downloadIfMissing } from '../profiles/profile-download.ts';
 import { proxiesActionProvider } from '../proxies-action.ts';
 import { errorText, loadingRun, showError } from '../safe-run.ts';
 import { writeFinalConfig } from './gather-config.ts';
-import { liveSettings, revertRefusedPorts, revertRefusedUpdate } from './refused-settings.ts';
+import { liveSettings, revertRejectedPorts, revertRejectedUpdate } from './rejected-settings.ts';
 
 /** Each queued task reads the profile and settings when it starts. */
 const queueProvider = atom(() => serialQueue());
@@ -95,7 +95,7 @@ async function setUp(access: Access, id: bigint | null, force: boolean): Promise
   const problem = await coreController.setupConfig(get(setupParamsProvider(id)));
   // The core that responded has since been shut down.
   if (get(lastFingerprintProvider) !== md5) throw new NoResponse();
-  if (revertRefusedPorts(access, settings, problem)) {
+  if (revertRejectedPorts(access, settings, problem)) {
     showError(problem);
     return setUp(access, id, true);
   }
@@ -123,7 +123,7 @@ export function applySettings(access: Access): Promise<void> {
     // The VPN service owns the tunnel, never the core.
     const problem = await coreController.updateConfig({ ...params, tun: { ...tun, enable: false } });
     if (problem) {
-      revertRefusedUpdate(access, settings);
+      revertRejectedUpdate(access, settings);
       throw new Error(problem);
     }
     const before = get(activeSettingsProvider);

@@ -40,7 +40,7 @@ const { questions } = waitingMessages;
 /** Closes the open dialog and returns its message. */
 function answer(choice: boolean) {
   const question = questions.items.get().at(-1)!;
-  questions.answer(question, choice);
+  questions.resolve(question, choice);
   return question.kind === 'message' && (question.message as string);
 }
 const group = (name: string, proxies: string[]) => ProxyGroup({ id: -1n, name, type: 'Selector', proxies });

@@ -37,7 +37,7 @@ class OverwriteAction extends Action {
     const texts = currentAppLocalizations();
     if (group.name === '') return reject(texts.proxyGroupNameEmpty);
     const outcome = await this.set(ProxyGroups.putGroup, profileId, withId(group));
-    return outcome === 'refused' ? reject(texts.proxyGroupNameDuplicate) : outcome === 'written';
+    return outcome === 'rejected' ? reject(texts.proxyGroupNameDuplicate) : outcome === 'written';
   }
 
   /** Icon URLs that contain the string, most recent first. They are only suggestions, so errors are ignored. */

@@ -19,7 +19,7 @@ export async function updateProfileFromUrl(
   { id, url }: Profile,
   signal?: AbortSignal,
 ): Promise<ProfileChange> {
-  const { bytes, answer: response } = await get(httpProvider)
+  const { bytes, response } = await get(httpProvider)
     .file(url, signal)
     .catch((error: unknown) => {
       throw downloadFailure(error);
@@ -66,7 +66,7 @@ export async function refreshProfile(access: Access, profile: Profile, signal?: 
     const updated = change(stored);
     return updated.label === stored.label ? updated : withUniqueLabel(access.get(profilesProvider), updated);
   });
-  if (outcome === 'refused') await clearProfileFiles(profile.id);
+  if (outcome === 'rejected') await clearProfileFiles(profile.id);
 }
 
 export async function downloadIfMissing(

@@ -50,7 +50,7 @@ class ProfileFileAction extends Action {
     const outcome = await this.set(Profiles.updateProfile, id, (profile) =>
       withUniqueLabel(this.get(profilesProvider), { ...profile, ...fields, ...update }),
     );
-    if (outcome === 'refused') await clearProfileFiles(id);
+    if (outcome === 'rejected') await clearProfileFiles(id);
     const profiles = this.get(profilesActionProvider);
     if (outcome === 'written' && !file && fields.url !== before.url)
       setTimeout(() => void safeRun(() => profiles.updateProfile(id, { showLoading: true })), downloadDelay);

@@ -66,7 +66,7 @@ test('the first added profile becomes current; a rejected one is not stored', as
   await profiles().addProfileFromUrl(address('/bad'));
   const question = waitingMessages.questions.items.get().at(-1)!;
   expect(question).toMatchObject({ options: { title: 'Add Profile' } });
-  waitingMessages.questions.answer(question, undefined);
+  waitingMessages.questions.resolve(question, undefined);
   expect(store.get(profilesProvider)).toHaveLength(2);
 });
 

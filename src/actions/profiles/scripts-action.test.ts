@@ -25,7 +25,7 @@ test('a script is unchanged when its new name is taken, and a double tap saves i
   const [a, b] = store.get(scriptsProvider)!;
   expect(await scripts.save(b!, 'A', 'changed')).toBe(false);
   const question = waitingMessages.questions.items.get().at(-1)!;
-  waitingMessages.questions.answer(question, true);
+  waitingMessages.questions.resolve(question, true);
   expect(question).toMatchObject({ message: 'Current Name already exists' });
   expect([labels(), await readScript(b!.id)]).toEqual([['A', 'B'], 'b']);
   expect(await scripts.save(b!, 'B', 'changed')).toBe(true);

@@ -97,9 +97,9 @@ export class Http {
   }
 
   /** GETs a URL as bytes, along with the response for its headers. Throws on a non-2xx status. */
-  async file(url: string, signal?: AbortSignal): Promise<{ bytes: Uint8Array; answer: HttpResponse }> {
-    const answer = await this.#getOk(url, signal);
-    return { bytes: await answer.bytes(), answer };
+  async file(url: string, signal?: AbortSignal): Promise<{ bytes: Uint8Array; response: HttpResponse }> {
+    const response = await this.#getOk(url, signal);
+    return { bytes: await response.bytes(), response };
   }
 
   async #getOk(url: string, signal?: AbortSignal): Promise<HttpResponse> {

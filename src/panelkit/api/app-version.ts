@@ -1,6 +1,6 @@
 /** The newest build of the app and its download URLs, best first. */
 import { bool, int, list, record, text, type Of } from '../../../values/record.ts';
-import { isUrl } from '../../common/http/address.ts';
+import { isUrl } from '../../common/http/url.ts';
 import type { HttpService } from '../http/http-service.ts';
 import { isObject } from '../http/json.ts';
 import { endpoint, unwrap } from './endpoint.ts';

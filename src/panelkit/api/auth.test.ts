@@ -36,7 +36,7 @@ test('a user registers with a code, signs in, and sets a new password', async ()
 test('an expected rejection is reported as such and keeps its wording, even if that contains the password', async () => {
   const { panel, sdk, logs } = connected;
   const message = 'Incorrect email or password';
-  panel.answer('/api/v1/passport/auth/login', 400, { status: 'fail', message });
+  panel.respond('/api/v1/passport/auth/login', 400, { status: 'fail', message });
   expect(await sdk.auth.login('anna@example.com', 'password')).toMatchObject({ error: { message } });
   expect(JSON.parse(logs.at(-1)!)).toMatchObject({ kind: 'business_rule', statusCode: 400, message });
   expect(logs.filter((line) => line.startsWith('warning'))).toEqual([]);
@@ -48,7 +48,7 @@ test.each([
   ['text', { error: { $kind: 'UnexpectedError', operation: 'auth.register' } }],
 ])('a registration response of %j', async (data, result) => {
   const { panel, sdk } = connected;
-  panel.answer('/api/v1/passport/auth/register', 200, { status: 'success', data });
+  panel.respond('/api/v1/passport/auth/register', 200, { status: 'success', data });
   expect(await sdk.auth.register('new@example.com', 'password')).toMatchObject(result);
   expect(panel.requests[0]?.body).toEqual({ email: 'new@example.com', password: 'password' });
 });
@@ -84,14 +84,14 @@ test.each([
   [null, { error: { message: 'Login response data field is not an object', statusCode: 400 } }],
   [{ token: 5 }, { error: { message: 'Login failed: token: this secret cannot be read' } }],
 ])('a login response of %j', async (data, result) => {
-  connected.panel.answer('/api/v1/passport/auth/login', 200, { status: 'success', data });
+  connected.panel.respond('/api/v1/passport/auth/login', 200, { status: 'success', data });
   expect(await connected.sdk.auth.login('anna@example.com', 'password')).toMatchObject(result);
 });
 
 test('a rejection in a 200 response is not a success', async () => {
   const { panel, sdk } = connected;
   for (const path of ['passport/auth/forget', 'passport/comm/sendEmailVerify'])
-    panel.fail(`/api/v1/${path}`, 'refusal');
+    panel.fail(`/api/v1/${path}`, 'rejection');
   expect(await sdk.auth.resetPassword('anna@example.com', '123456', 'password')).toBe(false);
   expect(await sdk.auth.sendEmailVerifyCode('anna@example.com')).toEqual({ ok: true, value: false });
 });

@@ -16,7 +16,7 @@ test('the public settings need no login', async () => {
 test('flags and e-mail domains are accepted in several formats', async () => {
   const { panel, sdk } = connected;
   const respondWith = (data: object) => {
-    panel.answer('/api/v1/guest/comm/config', 200, { status: 'success', data });
+    panel.respond('/api/v1/guest/comm/config', 200, { status: 'success', data });
     return sdk.config.getConfig();
   };
   for (const [sent, isOn] of [

@@ -28,7 +28,7 @@ test('commission is transferred to the balance or withdrawn', async () => {
 
 test('a rejection in a 200 response returns false', async () => {
   const { panel, sdk } = connected;
-  for (const path of ['transfer', 'ticket/withdraw']) panel.fail(`/api/v1/user/${path}`, 'refusal');
+  for (const path of ['transfer', 'ticket/withdraw']) panel.fail(`/api/v1/user/${path}`, 'rejection');
   expect(await sdk.invite.transferCommission(1)).toBe(false);
   expect(await sdk.invite.withdrawCommission('USDT', 'x')).toBe(false);
 });
@@ -68,7 +68,7 @@ test.each([
     'Generate invite code failed: codes.user_id: expected a number with all its digits',
   ],
 ])('generating a code fails when %s returns %j', async (path, data, message) => {
-  connected.panel.answer(`/api/v1/user/invite/${path}`, 200, { status: 'success', data });
+  connected.panel.respond(`/api/v1/user/invite/${path}`, 200, { status: 'success', data });
   await expect(connected.sdk.invite.generateInviteCode()).rejects.toThrow(message);
 });
 

@@ -28,7 +28,7 @@ test.each([
   [{ status: 'success', data: { A: [{ ...item, id: 0 }] } }, '轻量知识库目录条目格式无效'],
   [{ status: 'success', data: { A: [{ ...item, updated_at: 1.5 }] } }, '轻量知识库目录条目格式无效'],
 ])('a catalogue response of %j', async (json, failure) => {
-  connected.panel.answer('/api/v1/user/knowledge/list', 200, json);
+  connected.panel.respond('/api/v1/user/knowledge/list', 200, json);
   const result = connected.sdk.knowledge.getCatalog();
   if (failure) await expect(result).rejects.toThrow(failure);
   else await result;

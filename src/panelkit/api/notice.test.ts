@@ -22,7 +22,7 @@ test.each([
   [{ data: {} }, '获取公告列表失败: expected a list'],
   [[{ ...notice, tags: ['a', 1] }], '获取公告列表失败: tags: expected a text'],
 ])('a response of %j', async (data, expected) => {
-  connected.panel.answer('/api/v1/user/notice/fetch', 200, { status: 'success', data });
+  connected.panel.respond('/api/v1/user/notice/fetch', 200, { status: 'success', data });
   const result = connected.sdk.notice.getNotices(1);
   if (typeof expected === 'string') await expect(result).rejects.toThrow(expected);
   else expect(await result).toHaveLength(expected);

@@ -26,7 +26,7 @@ test('an order is created with a coupon, listed, read and cancelled', async () =
 
 test('a rejection in a 200 response throws the panel’s message', async () => {
   const { panel, sdk } = connected;
-  for (const path of ['save', 'cancel']) panel.fail(`/api/v1/user/order/${path}`, 'refusal');
+  for (const path of ['save', 'cancel']) panel.fail(`/api/v1/user/order/${path}`, 'rejection');
   await expect(sdk.order.createOrder(1n, 'month_price')).rejects.toThrow('操作被拒绝');
   await expect(sdk.order.cancelOrder('1')).rejects.toThrow('操作被拒绝');
 });
@@ -34,7 +34,7 @@ test('a rejection in a 200 response throws the panel’s message', async () => {
 test('the list is paginated on the client', async () => {
   const { panel, sdk } = connected;
   const data = Array.from({ length: 25 }, (_, i) => ({ trade_no: String(i) }));
-  panel.answer('/api/v1/user/order/fetch', 200, { status: 'success', data, total: 999 });
+  panel.respond('/api/v1/user/order/fetch', 200, { status: 'success', data, total: 999 });
   const first = await sdk.order.getOrders(1, 20);
   expect([first.items.length, first.total]).toEqual([20, 25]);
   expect((await sdk.order.getOrders(2, 20)).items[0]?.tradeNo).toBe('20');
@@ -60,7 +60,7 @@ test.each([
   ['save', { status: 'success', data: null }, 'Order creation response missing trade_no'],
   ['save', { message: 'Wait' }, 'Order creation response missing trade_no'],
 ])('%s fails on a response of %j', async (path, json, message) => {
-  connected.panel.answer(`/api/v1/user/order/${path}`, 200, json);
+  connected.panel.respond(`/api/v1/user/order/${path}`, 200, json);
   const { order } = connected.sdk;
   const call = path === 'save' ? order.createOrder(1n, 'month_price') : order.getOrder('1');
   await expect(call).rejects.toThrow(message);

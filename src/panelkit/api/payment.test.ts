@@ -58,7 +58,7 @@ test.each([
   [{ type: '1', data: 'x' }, '提交支付失败: expected a whole number'],
   [{ type: -1.5, data: true }, '提交支付失败: expected a whole number'],
 ])('a checkout response of %j', async (json, outcome) => {
-  connected.panel.answer('/api/v1/user/order/checkout', 200, json);
+  connected.panel.respond('/api/v1/user/order/checkout', 200, json);
   const result = connected.sdk.payment.checkout('1', '1');
   if (typeof outcome === 'string') await expect(result).rejects.toThrow(outcome);
   else expect(await result).toMatchObject(outcome);
@@ -71,11 +71,11 @@ test('payment methods are accepted in several formats', async () => {
     { fee_percent: '2.5', is_available: 0, min_amount: 'abc' },
     { id: 'a', is_available: false },
   ];
-  panel.answer(path, 200, { status: 'success', data });
+  panel.respond(path, 200, { status: 'success', data });
   expect(await sdk.payment.getPaymentMethods()).toMatchObject([
     { id: '', name: '', handlingFeePercent: 2.5, isAvailable: true, minAmount: 0 },
     { id: 'a', isAvailable: false },
   ]);
-  panel.answer(path, 200, { status: 'success', data: [{ icon: 5 }] });
+  panel.respond(path, 200, { status: 'success', data: [{ icon: 5 }] });
   await expect(sdk.payment.getPaymentMethods()).rejects.toThrow('获取支付方式失败: icon: expected a text');
 });

@@ -35,9 +35,9 @@ test('a price may be a string, and is written back in cents', () => {
 test('one invalid plan fails the whole list', async () => {
   const { panel, sdk } = connected;
   const path = '/api/v1/user/plan/fetch';
-  panel.answer(path, 200, { status: 'success', data: [plan, { ...plan, name: null }] });
+  panel.respond(path, 200, { status: 'success', data: [plan, { ...plan, name: null }] });
   await expect(sdk.plan.getPlans()).rejects.toThrow('获取套餐列表失败: name: expected a text');
-  panel.answer(path, 200, { status: 'success', data: null });
+  panel.respond(path, 200, { status: 'success', data: null });
   expect(await sdk.plan.getPlans()).toEqual([]);
 });
 

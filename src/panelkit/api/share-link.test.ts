@@ -13,12 +13,12 @@ test.each([
   [null, { enabled: false, primaryUrl: '', backupUrl: '' }],
   [[], { enabled: false }],
 ])('a response of %j', async (data, expected) => {
-  connected.panel.answer('/api/v1/guest/share/url', 200, { status: 'success', data });
+  connected.panel.respond('/api/v1/guest/share/url', 200, { status: 'success', data });
   expect(await connected.sdk.shareLink.getShareLink()).toMatchObject(expected);
 });
 
 test('a malformed response fails with the field’s name', async () => {
-  connected.panel.answer('/api/v1/guest/share/url', 200, { status: 'success', data: { enabled: 1 } });
+  connected.panel.respond('/api/v1/guest/share/url', 200, { status: 'success', data: { enabled: 1 } });
   await expect(connected.sdk.shareLink.getShareLink()).rejects.toThrow(
     '获取分享地址失败: enabled: expected true or false',
   );

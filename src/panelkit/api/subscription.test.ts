@@ -35,7 +35,7 @@ test.each([
   [{ plan: { price: 'x' } }, 'Get subscription failed: plan.price: expected a number'],
   [{ expired_at: 1e13 }, 'Get subscription failed: expired_at: expected a date'],
 ])('a response of %j', async (data, expected) => {
-  connected.panel.answer('/api/v1/user/getSubscribe', 200, { status: 'success', data });
+  connected.panel.respond('/api/v1/user/getSubscribe', 200, { status: 'success', data });
   const result = connected.sdk.subscription.getSubscription();
   if (typeof expected === 'string') await expect(result).rejects.toThrow(expected);
   else expect(await result).toMatchObject(expected);

@@ -27,7 +27,7 @@ test.each([
   [null, 'User info response missing data field'],
   [{ email: 'a@example.com' }, '获取用户信息失败: uuid: this secret cannot be read'],
 ])('a response of %j', async (data, expected) => {
-  connected.panel.answer('/api/v1/user/info', 200, { status: 'success', data });
+  connected.panel.respond('/api/v1/user/info', 200, { status: 'success', data });
   const result = connected.sdk.user.getUserInfo();
   if (typeof expected === 'string') await expect(result).rejects.toThrow(expected);
   else expect(await result).toMatchObject(expected);

@@ -24,7 +24,7 @@ test.each([
   ],
   [200, '{"status":"succ', { name: 'NetworkException', statusCode: 200 }],
 ])('status %i with %j throws the matching exception', async (status, content, failure) => {
-  connected.panel.answer(info, status, content);
+  connected.panel.respond(info, status, content);
   await expect(connected.sdk.httpService.get(info)).rejects.toMatchObject(failure);
 });
 
@@ -34,7 +34,7 @@ test('two accounts in quick succession never see each other’s responses', asyn
   await connected.signIn('anna@example.com');
   panel.fail(info, 'silent', 1);
   panel.fail(subscription, 'silent', 1);
-  panel.answer(subscription, 401, { message: 'Unauthenticated.' });
+  panel.respond(subscription, 401, { message: 'Unauthenticated.' });
   const late = Promise.allSettled([sdk.user.getUserInfo(), sdk.subscription.getSubscription()]);
   await Promise.all([panel.arrival(info), panel.arrival(subscription)]);
   await connected.signOut();
@@ -50,7 +50,7 @@ test('an expired login ends the session, other rejections do not', async () => {
   const changes: string[] = [];
   const stop = sdk.onSessionChange(({ reason, current }) => changes.push(`${reason} ${current.state}`));
   await connected.signIn('anna@example.com');
-  panel.answer('/api/v1/user/info', 403, { status: 'fail', message: 'Forbidden' });
+  panel.respond('/api/v1/user/info', 403, { status: 'fail', message: 'Forbidden' });
   await expect(sdk.user.getUserInfo()).rejects.toMatchObject({ name: 'ApiException', statusCode: 403 });
   expect(sdk.currentAuthSession.state).toBe('authenticated');
 
@@ -84,7 +84,7 @@ test('a redirect to another origin is a network failure and ends no session', as
 test('a public path gets no token, and its rejection does not end the session', async () => {
   const { panel, sdk } = connected;
   await connected.signIn('anna@example.com');
-  panel.answer('/api/v1/guest/comm/config', 401, '');
+  panel.respond('/api/v1/guest/comm/config', 401, '');
   await expect(sdk.config.getConfig()).rejects.toMatchObject({ name: 'AuthException' });
   expect(panel.requests.at(-1)?.headers.authorization).toBeUndefined();
   expect(sdk.currentAuthSession.state).toBe('authenticated');
@@ -125,9 +125,9 @@ test('no log line, error or string form contains a secret', async () => {
   for (const status of [200, 400, 422, 500])
     for (const [i, json] of leaksOf(ofAccount).entries()) {
       for (const path of ['login', 'register'])
-        panel.answer(`/api/v1/passport/auth/${path}`, status, leaksOf(secrets)[i]);
+        panel.respond(`/api/v1/passport/auth/${path}`, status, leaksOf(secrets)[i]);
       for (const path of ['order/checkout', 'order/cancel', 'getSubscribe', 'invite/fetch'])
-        panel.answer(`/api/v1/user/${path}`, status, json);
+        panel.respond(`/api/v1/user/${path}`, status, json);
       const outcomes = await Promise.allSettled([
         sdk.auth.login('anna@example.com', 'correct horse'),
         sdk.auth.register('anna@example.com', 'correct horse'),

@@ -1,5 +1,5 @@
 /** The request pipeline: add the token, send, retry where that is safe, parse the response. */
-import { shortAddress } from '../../common/http/address.ts';
+import { redactUrls } from '../../common/http/url.ts';
 import { HttpFailure, type HttpSending } from '../../common/http/http.ts';
 import { writeJson } from '../../../values/exact-json.ts';
 import { NetworkException } from '../exceptions.ts';
@@ -71,7 +71,7 @@ export class HttpService {
   /** Requests in flight keep the old URL. */
   updateBaseUrl(url: string): void {
     this.#baseUrl = withoutSlash(url);
-    const address = shortAddress(this.#baseUrl);
+    const address = redactUrls(this.#baseUrl);
     this.#options.logger.info(`[HttpService] baseUrl switched → ${address} (R15 endpoint switch)`);
   }
 
@@ -90,7 +90,7 @@ export class HttpService {
     const request = { method, url: this.#baseUrl + path, body: data && writeJson(data), timeouts };
     const headers = [...this.headers];
     const barePath = path.replace(/\?.*/, '');
-    logger.debug(`[XBoardSDK] 📡 ${method} ${shortAddress(this.#baseUrl)}${barePath}`);
+    logger.debug(`[XBoardSDK] 📡 ${method} ${redactUrls(this.#baseUrl)}${barePath}`);
     let credentials: Credentials | null = null;
     let neverSent = true;
     for (let retries = 0; ; retries += 1) {

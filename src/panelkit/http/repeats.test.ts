@@ -48,7 +48,7 @@ test.each(writes)('%s reaches the panel once, however its response fails', async
     await panel.arrival(path, i + 1);
   }
   panel.recover();
-  panel.answer(path, 200, '<p>Sign in to this Wi-Fi</p>');
+  panel.respond(path, 200, '<p>Sign in to this Wi-Fi</p>');
   expect(await isMarkedUnsent(call(sdk))).toBe(false);
   expect(panel.received(path)).toHaveLength(4);
   expect(pauses).toEqual([]);
@@ -164,7 +164,7 @@ test('a read is retried with backoff, and fails with the last response', async (
   const { panel, sdk, pauses } = connected;
   panel.fail('*', 'server-error', 2);
   expect(await sdk.plan.getPlans()).toHaveLength(2);
-  panel.answer(plans, 503, { message: 'Under maintenance' });
+  panel.respond(plans, 503, { message: 'Under maintenance' });
   await expect(sdk.plan.getPlans()).rejects.toMatchObject({ message: 'Under maintenance', statusCode: 503 });
   panel.fail(plans, 'slow');
   panel.slowness = 60_000;

@@ -1,5 +1,5 @@
 /** Keeps tokens, passwords and subscription URLs out of log lines, messages and crash reports. */
-import { shortAddress } from '../../common/http/address.ts';
+import { redactUrls } from '../../common/http/url.ts';
 import { isObject } from './json.ts';
 
 const secretKey = /token|auth_data|password|subscribe_url|uuid|secret/i;
@@ -32,7 +32,7 @@ export class Secrets {
   hide(text: string): string {
     let hidden = text;
     for (const secret of this.#known) hidden = hidden.replaceAll(secret, '…');
-    return hidden.replace(urlPattern, (found) => (seemsSecret.test(found) ? shortAddress(found) : found));
+    return hidden.replace(urlPattern, (found) => (seemsSecret.test(found) ? redactUrls(found) : found));
   }
 
   /** Returns a copy of a JSON value with its secrets masked. */

@@ -41,6 +41,6 @@ test('the displayed list matches the stored one, including its order', async () 
   expect(shown[1]?.lastUpdateDate).toEqual({ us: 1_700_000_000e6, utc: false });
   expect(await Promise.all(changes)).toEqual(Array(4).fill('written'));
   expect(await profilesDao.all()).toEqual(shown);
-  expect(await store.set(Profiles.updateProfile, 1n, (old: Profile) => old)).toBe('refused');
+  expect(await store.set(Profiles.updateProfile, 1n, (old: Profile) => old)).toBe('rejected');
   expect(ids(await profilesDao.all())).toEqual([2, 3, 4]);
 });

@@ -57,9 +57,9 @@ test.each(['Hong', 'Hong "A" \\ 1', ','])(
 test('group names stay unique on add and on rename', async () => {
   await store.set(ProxyGroups.putGroup, here, group('A'));
   await store.set(ProxyGroups.putGroup, here, group('B'));
-  expect(await store.set(ProxyGroups.putGroup, here, group('A'))).toBe('refused');
+  expect(await store.set(ProxyGroups.putGroup, here, group('A'))).toBe('rejected');
   const [first] = await proxyGroupsDao.groups(here);
-  expect(await store.set(ProxyGroups.putGroup, here, { ...first!, name: 'B' })).toBe('refused');
+  expect(await store.set(ProxyGroups.putGroup, here, { ...first!, name: 'B' })).toBe('rejected');
   expect(await names()).toEqual(['A', 'B']);
   await store.set(ProxyGroups.deleteGroups, here, 'A');
   expect(await names()).toEqual(['B']);

@@ -35,7 +35,7 @@ const withMemberRenamed = (group: ProxyGroup, oldName: string, name: string): Pr
     : group;
 
 export const ProxyGroups = {
-  /** Adds or changes a group. Returns 'refused' if another group of the profile has the same name. */
+  /** Adds or changes a group. Returns 'rejected' if another group of the profile has the same name. */
   putGroup: atom(null, async (_get, set, profileId: bigint, group: ProxyGroup): Promise<ChangeOutcome> => {
     const outcome = await set(put, profileId, group);
     if (outcome === 'written' && group.icon) void iconRecordsDao.touchIcon(group.icon);

@@ -60,7 +60,7 @@ test('a failed write is rolled back with a message, and the changes around it ar
   const outcomes = await Promise.all(changes.map((each) => store.set(Scripts.putScript, each)));
   expect(outcomes).toEqual(['written', 'failed', 'written']);
   const notice = waitingMessages.notices.items.get().at(-1)!;
-  waitingMessages.notices.answer(notice);
+  waitingMessages.notices.resolve(notice);
   expect(notice.text).toBe('The change could not be saved: no room');
   await vi.waitFor(() => expect(labels()).toEqual(['a', 'c']));
   expect(await scriptsDao.all()).toEqual(store.get(scriptsProvider));

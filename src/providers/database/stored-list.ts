@@ -31,7 +31,7 @@ export interface ListChange<T> {
 }
 
 /** On 'failed', the user has been notified and the list has been rolled back. */
-export type ChangeOutcome = 'written' | 'refused' | 'failed';
+export type ChangeOutcome = 'written' | 'rejected' | 'failed';
 
 /**
  * An optimistic change to a stored list: shown immediately, then written. `change` returns null to reject it. For
@@ -45,7 +45,7 @@ export const writeThrough = <T, A extends unknown[]>(
     const target = (typeof list === 'function' ? list(args[0] as never) : list) as StoredList<T>;
     const before = get(target);
     const changed = change(before ?? (await target.query()) ?? [], ...args);
-    if (!changed) return 'refused';
+    if (!changed) return 'rejected';
     if (before) set(target, changed.items);
     try {
       await changed.write();

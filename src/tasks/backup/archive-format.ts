@@ -26,7 +26,7 @@ export type ArchiveProblem =
   | 'unreadable';
 
 export class BadArchive extends Error {
-  constructor(readonly fault: ArchiveProblem) {
-    super(`The archive is refused: ${fault}`);
+  constructor(readonly problem: ArchiveProblem) {
+    super(`The archive is refused: ${problem}`);
   }
 }

@@ -26,12 +26,12 @@ import { readEntries, unpack } from './zip-reader.ts';
 type Settings = Readonly<Record<string, unknown>>;
 
 /** Leaves the files in the restore folder. A bad archive is returned as a value: worker errors lose their class. */
-export async function restore(): Promise<{ data: MigrationData } | { fault: ArchiveProblem }> {
+export async function restore(): Promise<{ data: MigrationData } | { problem: ArchiveProblem }> {
   try {
     await unpackAll();
     return { data: await readAll() };
   } catch (error) {
-    if (error instanceof BadArchive) return { fault: error.fault };
+    if (error instanceof BadArchive) return { problem: error.problem };
     throw error;
   }
 }

@@ -14,7 +14,7 @@ import hostsIcon from '@material-design-icons/svg/outlined/view_list.svg?raw';
 import ipv6Icon from '@material-design-icons/svg/outlined/water.svg?raw';
 import { useAtomValue } from 'jotai';
 import { field } from '../../common/field.ts';
-import { isUrl } from '../../common/http/address.ts';
+import { isUrl } from '../../common/http/url.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { LogLevel } from '../../models/log.ts';
 import { AppSettingProps } from '../../models/settings.ts';

@@ -10,7 +10,7 @@ import { useStore } from 'jotai';
 import { useMemo, useState, type ReactNode } from 'react';
 import { safeRun } from '../../actions/safe-run.ts';
 import { downloadText, pickText } from '../../actions/text-import.ts';
-import { isUrl } from '../../common/http/address.ts';
+import { isUrl } from '../../common/http/url.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useBackGuard } from '../../navigation/NavigatorView.tsx';
 import { IconButton } from '../../widgets/control/Button.tsx';

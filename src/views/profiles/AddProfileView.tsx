@@ -5,7 +5,7 @@ import fileIcon from '@material-design-icons/svg/sharp/upload_file.svg?raw';
 import { useAtomValue } from 'jotai';
 import { lazy, Suspense } from 'react';
 import { profilesActionProvider } from '../../actions/profiles/profiles-action.ts';
-import { isUrl } from '../../common/http/address.ts';
+import { isUrl } from '../../common/http/url.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useShow } from '../../navigation/NavigatorView.tsx';
 import { useDialogs } from '../../widgets/dialog/dialogs.tsx';

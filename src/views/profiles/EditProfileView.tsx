@@ -7,7 +7,7 @@ import { useAtomValue } from 'jotai';
 import { useRef, useState } from 'react';
 import { fromMilliseconds } from '../../../values/time.ts';
 import { profileFileActionProvider } from '../../actions/profiles/profile-file-action.ts';
-import { isUrl } from '../../common/http/address.ts';
+import { isUrl } from '../../common/http/url.ts';
 import { useAppLocalizations, type AppLocalizations } from '../../l10n/localizations.ts';
 import { relativeTimeText } from '../../l10n/relative-time.ts';
 import type { Profile } from '../../models/profile.ts';

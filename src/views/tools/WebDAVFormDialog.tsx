@@ -6,7 +6,7 @@ import showIcon from '@material-design-icons/svg/filled/visibility.svg?raw';
 import hideIcon from '@material-design-icons/svg/filled/visibility_off.svg?raw';
 import { useSetAtom } from 'jotai';
 import { useState, type ReactNode } from 'react';
-import { isUrl } from '../../common/http/address.ts';
+import { isUrl } from '../../common/http/url.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { DAVProps } from '../../models/settings.ts';
 import { davSettingProvider } from '../../providers/settings.ts';

@@ -14,11 +14,11 @@ export function MessageDialogs() {
   return null;
 }
 
-const asked = new WeakSet<Question>();
+const shown = new WeakSet<Question>();
 
 async function ask(question: Question, show: ReturnType<typeof useShow>) {
-  if (asked.has(question)) return;
-  asked.add(question);
+  if (shown.has(question)) return;
+  shown.add(question);
   let result: boolean | undefined;
   try {
     // Loaded on demand, because its controls would otherwise be part of every first screen.
@@ -28,6 +28,6 @@ async function ask(question: Question, show: ReturnType<typeof useShow>) {
     result = await show<boolean>({ surface: 'dialog', content, isDismissible, isGlobal: true });
   } finally {
     // Dequeue even if the import failed, or no later question would ever be shown.
-    questions.answer(question, result);
+    questions.resolve(question, result);
   }
 }

@@ -13,7 +13,7 @@ export function StatusMessages() {
   const notice = useSyncExternalStore(notices.items.listen, () => notices.items.get()[0]);
   useEffect(() => {
     if (!notice) return;
-    const timer = setTimeout(() => notices.answer(notice), shownFor);
+    const timer = setTimeout(() => notices.resolve(notice), shownFor);
     return () => clearTimeout(timer);
   }, [notice]);
   return (
@@ -27,7 +27,7 @@ export function StatusMessages() {
 
 function NoticeCard({ notice }: { notice: Notice }) {
   const { text, action } = notice;
-  const swipe = useSwipeAway(() => notices.answer(notice));
+  const swipe = useSwipeAway(() => notices.resolve(notice));
   return (
     <div className={css.card} {...swipe}>
       <span className={css.text}>{text}</span>
@@ -36,7 +36,7 @@ function NoticeCard({ notice }: { notice: Notice }) {
           type="tonal"
           isCompact
           onPressed={() => {
-            notices.answer(notice);
+            notices.resolve(notice);
             action.run();
           }}
         >

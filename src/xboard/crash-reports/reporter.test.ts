@@ -65,7 +65,7 @@ test("the SDK's warnings are reported, its other lines are not", async () => {
   skipBackoff();
   const { panel, store } = await startPanelApp();
   startCrashReports();
-  panel.answer('/api/v1/passport/auth/login', 500, { message: 'Out of order' });
+  panel.respond('/api/v1/passport/auth/login', 500, { message: 'Out of order' });
   await store.get(xboardSdkProvider)!.auth.login('anna@example.com', 'password');
   await panel.arrival(sink);
   expect(events(panel)[0]).toMatchObject({

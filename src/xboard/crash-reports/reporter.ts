@@ -104,7 +104,7 @@ class CrashReporter {
   }
 
   #reportUncaught(error: unknown): void {
-    // Events without an error are browser warnings, and a lost host is no fault of the app.
+    // Events without an error are browser warnings, and a lost host is not a bug in the app.
     if (error && !isLost(error)) this.reportSwallowed(error);
   }
 

@@ -1,7 +1,7 @@
 /** Takes tokens, passwords and subscription URLs out of a crash event, wherever in it they are. */
 import type { ErrorEvent } from '@sentry/browser';
 import { host } from '../../../bridge/client.ts';
-import { shortAddress } from '../../common/http/address.ts';
+import { redactUrls } from '../../common/http/url.ts';
 
 const secretName = /token|auth_data|authorization|password|subscribe_?url|uuid|secret/i;
 /** As in a query, a header, JSON or YAML. An unquoted value may hold blanks, so it runs to the end of the line. */
@@ -16,7 +16,7 @@ export function scrubEvent(event: ErrorEvent, hideKnown: (text: string) => strin
   // Stack frames keep their file names; of every other URL only the host is left.
   const ownScripts = `${host.address.address}/assets/`;
   const scrub = (text: string) =>
-    shortAddress(hideKnown(text.replaceAll(ownScripts, 'assets/')))
+    redactUrls(hideKnown(text.replaceAll(ownScripts, 'assets/')))
       .replace(namedSecret, '$1…')
       .replace(prefixedSecret, '$1…');
   const json = JSON.stringify({ ...event, sdkProcessingMetadata: undefined }, (key, value: unknown) => {

@@ -57,7 +57,7 @@ test.each<[string, (key: string) => unknown, string?]>([
 ])('%s leaves the cache untouched', async (_name, body, failure) => {
   const { panel, store, tags } = await setUp(bootstrapPath);
   const cached = await fetchBootstrap(store);
-  panel.answer(bootstrapPath, 200, body(panel.data.key));
+  panel.respond(bootstrapPath, 200, body(panel.data.key));
   expect(await fetchBootstrap(store)).toBeNull();
   expect(tags()['bootstrap.decryption_failure']).toBe(failure);
   expect(cached).not.toBeNull();
@@ -67,7 +67,7 @@ test.each<[string, (key: string) => unknown, string?]>([
 test('keeps the https URLs that a document names, and asks them first until a document names none', async () => {
   const { panel, store } = await setUp(bootstrapPath);
   const next = ['http://plain.test/', 'https://next.test/'];
-  panel.answer(bootstrapPath, 200, bootstrapDocument(panel.data.key, { api: [panel.url], next }));
+  panel.respond(bootstrapPath, 200, bootstrapDocument(panel.data.key, { api: [panel.url], next }));
   await fetchBootstrap(store);
   expect(await preferences.get(nextUrlsKey)).toBe('["https://next.test/"]');
 

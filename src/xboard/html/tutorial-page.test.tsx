@@ -70,7 +70,7 @@ test.each([
   expect(head.querySelector('style')!.textContent).toContain(`color-scheme: ${scheme}`);
 });
 
-test('a long article, which is handled in pieces, keeps its structure and is sanitized throughout', async () => {
+test('a long article, which is handled in chunks, keeps its structure and is sanitized throughout', async () => {
   const article = (extra: string) =>
     `a<div id="b"${extra}><table><tbody>${`<tr><td${extra}>🎉 &amp;</td></tr>`.repeat(500)}</tbody></table>c</div><p${extra}>d</p>`;
   const { body } = await build(article(' unknown="a"'));

@@ -31,7 +31,7 @@ test('the pending order is the first that waits for payment', async () => {
   const pending = panel.data.orders[0]!;
   panel.data.orders.unshift({ ...pending, tradeNo: 'paid', status: 3 });
   expect(await store.set(pendingOrderProvider)).toMatchObject({ value: { tradeNo: pending.tradeNo } });
-  panel.fail('/api/v1/user/order/fetch', 'refusal');
+  panel.fail('/api/v1/user/order/fetch', 'rejection');
   expect(await store.set(pendingOrderProvider)).toEqual({ ok: true, value: null });
 });
 

@@ -27,7 +27,7 @@ async function startWithSpare() {
   const panel = await startPanel();
   const second = await startPanel({ data: panel.data });
   onTestFinished(() => second.stop());
-  panel.answer(bootstrapPath, 200, bootstrapDocument(panel.data.key, { api: [panel.url, second.url] }));
+  panel.respond(bootstrapPath, 200, bootstrapDocument(panel.data.key, { api: [panel.url, second.url] }));
   const app = await start({ panel });
   await app.store.get(subscriptionServiceProvider).sync();
   const [current, spare] =
@@ -78,8 +78,8 @@ test('a read is repeated on another endpoint after a network failure, but not af
   expect(errorOf(await service.getOrder('unknown'))).toMatchObject({ $kind: 'XbBusiness' });
   expect(store.get(apiEndpointProvider)).toBe(current.url);
 
-  current.answer('/api/v1/user/invite/fetch', 200, '<p>Sign in to this Wi-Fi</p>');
-  current.answer('/api/v1/user/info', 200, '<p>Sign in to this Wi-Fi</p>');
+  current.respond('/api/v1/user/invite/fetch', 200, '<p>Sign in to this Wi-Fi</p>');
+  current.respond('/api/v1/user/info', 200, '<p>Sign in to this Wi-Fi</p>');
   expect(await service.getInviteInfo()).toMatchObject({ value: { inviteCode: 'ANNA2024' } });
   expect(store.get(apiEndpointProvider)).toBe(spare.url);
 });
@@ -96,7 +96,7 @@ test.for([
 
 test('a rejection inside a 200 response is a failure that shows the fallback text', async () => {
   const { service, panel } = await start();
-  panel.fail('*', 'refusal');
+  panel.fail('*', 'rejection');
   const results = await Promise.all([
     service.transferCommissionToBalance(1),
     service.withdrawCommission({ method: 'USDT', account: 'a' }),
@@ -111,7 +111,7 @@ test('a rejection inside a 200 response is a failure that shows the fallback tex
 test('a message is translated even when the password is one of its words, and masked otherwise', async () => {
   const { service, panel } = await start();
   const shown = async (message: string) => {
-    for (const path of ['login', 'forget']) panel.answer(`/api/v1/passport/auth/${path}`, 422, { message });
+    for (const path of ['login', 'forget']) panel.respond(`/api/v1/passport/auth/${path}`, 422, { message });
     const results = [
       await service.login(email, 'password'),
       await service.forgotPassword(email, '123456', 'password'),
@@ -174,10 +174,10 @@ test('a tutorial gets the site that the panel names, which is remembered once it
   const { service, panel } = await start({ brand: { WEBSITE_URL: '' } });
   const config = '/api/v1/guest/comm/config';
   const siteBaseUrl = `${panel.url}/`;
-  panel.answer(config, 404, '');
+  panel.respond(config, 404, '');
   expect(await service.getTutorialDetail(1n)).toMatchObject({ value: { siteBaseUrl: null } });
   panel.recover();
   expect(await service.getTutorialDetail(1n)).toMatchObject({ value: { siteBaseUrl } });
-  panel.answer(config, 404, '');
+  panel.respond(config, 404, '');
   expect(await service.getTutorialDetail(1n)).toMatchObject({ value: { siteBaseUrl } });
 });

@@ -70,13 +70,13 @@ class XboardService extends Action {
   sendEmailVerifyCode(email: string): Reply<true> {
     return this.#calls
       .runMapped('sendEmailVerifyCode', ({ auth }) => auth.sendEmailVerifyCode(normalizeEmail(email)))
-      .then(failIfRefused('sendEmailVerifyCode'));
+      .then(failIfRejected('sendEmailVerifyCode'));
   }
 
   forgotPassword(email: string, emailCode: string, password: string): Reply<true> {
     return this.#calls
       .run('forgotPassword', ({ auth }) => auth.resetPassword(normalizeEmail(email), emailCode, password))
-      .then(failIfRefused('forgotPassword'));
+      .then(failIfRejected('forgotPassword'));
   }
 
   /** Empty when every domain may register. */
@@ -208,7 +208,7 @@ class XboardService extends Action {
   withdrawCommission({ method, account }: { method: string; account: string }): Reply<true> {
     return this.#calls
       .run('withdrawCommission', ({ invite }) => invite.withdrawCommission(method, account))
-      .then(failIfRefused('withdrawCommission'));
+      .then(failIfRejected('withdrawCommission'));
   }
 
   transferCommissionToBalance(amountYuan: number): Reply<true> {
@@ -216,7 +216,7 @@ class XboardService extends Action {
     const cents = Math.round(amountYuan * 100);
     return this.#calls
       .run('transferCommissionToBalance', ({ invite }) => invite.transferCommission(cents))
-      .then(failIfRefused('transferCommissionToBalance'));
+      .then(failIfRejected('transferCommissionToBalance'));
   }
 }
 
@@ -225,7 +225,7 @@ export const xboardServiceProvider = action(XboardService);
 const normalizeEmail = (email: string) => email.trim().toLowerCase();
 
 /** A rejection inside a 200 response arrives as `false`, without a message: the screen shows its fallback text. */
-const failIfRefused =
+const failIfRejected =
   (operation: string) =>
   (result: XbResult<boolean>): XbResult<true> => {
     if (!result.ok) return result;

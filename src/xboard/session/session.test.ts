@@ -203,8 +203,8 @@ describe.each(Object.entries(stages))('a sign-in that still %s', (_stage, hold) 
 test.each<[string, (app: App) => void, string | null]>([
   ['works', () => {}, null],
   ['has no valid code', ({ panel }) => panel.data.codesSent.clear(), '验证码错误或已过期'],
-  ['is rejected with status 200', ({ panel }) => panel.fail(register, 'refusal'), '注册失败，请重试'],
-  ['cannot sign in', ({ panel }) => panel.fail(login, 'refusal'), '注册成功，请手动登录'],
+  ['is rejected with status 200', ({ panel }) => panel.fail(register, 'rejection'), '注册失败，请重试'],
+  ['cannot sign in', ({ panel }) => panel.fail(login, 'rejection'), '注册成功，请手动登录'],
 ])('a registration that %s', async (_name, prepare, message) => {
   const app = await start();
   const email = 'new@example.com';

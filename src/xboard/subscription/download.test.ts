@@ -25,7 +25,7 @@ const usable = subscriptionDocument(key, 'proxies: []');
 async function endpoint(status: number, body: unknown, region: BootstrapEndpoint['region'] = 'cn') {
   const server = await startPanel();
   onTestFinished(() => server.stop());
-  server.answer(path, status, body);
+  server.respond(path, status, body);
   return Object.assign(server, { region });
 }
 
@@ -66,7 +66,7 @@ test.each([
   ['an unknown code', 403, { code: 40306 }, 'network'],
   ['a rate limit', 429, '', 'unknown'],
 ])('a response with %s', async (_, status, body, failure) => {
-  panel.answer(path, status, body);
+  panel.respond(path, status, body);
   expect(await download([])).toMatchObject(failure ? { failure } : { ok: true });
 });
 

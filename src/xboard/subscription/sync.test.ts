@@ -61,10 +61,10 @@ test('when the current endpoint returns garbage, the one that serves takes its p
   const mirror = await startPanel({ data: panel.data });
   onTestFinished(() => mirror.stop());
   const endpoints = { api: [panel.url], subscription: [panel.url, mirror.url] };
-  panel.answer('/bootstrap.json', 200, bootstrapDocument(panel.data.key, endpoints));
-  panel.answer(subscriptionPath(panel), 200, 'garbage');
+  panel.respond('/bootstrap.json', 200, bootstrapDocument(panel.data.key, endpoints));
+  panel.respond(subscriptionPath(panel), 200, 'garbage');
   // The mirror fails its probe, so it cannot win the race.
-  mirror.answer('/api/v1/guest/comm/config', 404, '');
+  mirror.respond('/api/v1/guest/comm/config', 404, '');
   const { store } = await startPanelApp({ panel, email: anna });
   expect(await store.get(subscriptionServiceProvider).sync()).toBe('ok');
   expect(store.get(injectedRaceControllerProvider)?.orderedSubscriptionEndpoints()[0]?.url).toBe(mirror.url);
@@ -73,7 +73,7 @@ test('when the current endpoint returns garbage, the one that serves takes its p
 test('without a subscribe URL, the account tells a missing plan from a failure', async () => {
   const { panel, subscription } = await startSynced();
   const syncWithoutUrl = () => {
-    panel.fail('/api/v1/user/getSubscribe', 'refusal', 1);
+    panel.fail('/api/v1/user/getSubscribe', 'rejection', 1);
     return subscription.sync();
   };
   expect(await syncWithoutUrl()).toBe('failed');
@@ -95,7 +95,7 @@ test('an unusable response fails and leaves the working profile untouched', asyn
     'rejected by the core': sealed('proxies: []\nrules: ["MATCH,Nowhere"]'),
   };
   for (const [name, body] of Object.entries(bodies)) {
-    panel.answer(path, 200, body);
+    panel.respond(path, 200, body);
     expect(await subscription.sync(), name).toBe('failed');
     expect(await storedProfiles(), name).toEqual(before);
   }
@@ -114,7 +114,7 @@ test("the plan's state is the outcome, and is remembered until the panel says ot
     Object.assign(account, original, change);
     expect(await subscription.sync()).toBe(outcome);
   }
-  panel.answer(path, 429, '');
+  panel.respond(path, 429, '');
   expect(await subscription.sync()).toBe('failed');
   expect(store.get(lastSyncOutcomeProvider)).toBe('trafficExhausted');
 
@@ -178,7 +178,7 @@ test('a forced sync gets a download that began after it, also during a rerun', a
 test('a sync replaces the file of the same profile, and keeps a node that was picked meanwhile', async () => {
   const { panel, store, subscription, path } = await startSynced();
   const id = store.get(currentProfileIdProvider);
-  panel.answer(path, 200, subscriptionDocument(panel.data.key, 'proxies: []'));
+  panel.respond(path, 200, subscriptionDocument(panel.data.key, 'proxies: []'));
   const { reached, release } = holdCall(/validateConfig/);
   const outcome = subscription.sync();
   await reached;
@@ -202,7 +202,7 @@ test('a network failure is retried after 3 and 10 seconds, or at once on request
   };
   const wait = (time: number) => syncsAfter(() => vi.advanceTimersByTime(time));
 
-  panel.answer(path, 502, '');
+  panel.respond(path, 502, '');
   await subscription.sync();
   expect([await wait(2999), await wait(1), await wait(9999), await wait(1)]).toEqual([
     false,
@@ -213,7 +213,7 @@ test('a network failure is retried after 3 and 10 seconds, or at once on request
   expect(await wait(day)).toBe(false);
 
   await subscription.sync();
-  panel.answer(path, 200, 'garbage');
+  panel.respond(path, 200, 'garbage');
   expect(await syncsAfter(() => subscription.retryNow())).toBe(true);
   expect(await syncsAfter(() => subscription.retryNow())).toBe(false);
   expect(await wait(day)).toBe(false);

@@ -23,7 +23,7 @@ beforeAll(async () => {
     else response.end(content);
   });
 });
-beforeEach(() => void (site.asked.length = 0));
+beforeEach(() => void (site.hosts.length = 0));
 afterAll(async () => {
   site.stop();
   await host.stop();
@@ -44,7 +44,7 @@ test('the first source that delivers is verified and installed', async () => {
   let progress: number[] = [];
   const part = { sha256: digest.toUpperCase(), onProgress: (...now: number[]) => void (progress = now) };
   expect(await download(['/missing', '/broken', '/good', '/unused'], part)).toBe('success');
-  expect(site.asked).toHaveLength(3);
+  expect(site.hosts).toHaveLength(3);
   expect(progress).toEqual([content.length, content.length]);
   expect(content.equals((await saved())!)).toBe(true);
   await expect.poll(() => host.output()).toContain('would install');
@@ -52,7 +52,7 @@ test('the first source that delivers is verified and installed', async () => {
 
 test.each(['', 'abc', 'g'.repeat(64), `${digest}0`])('the digest %j downloads nothing', async (sha256) => {
   expect(await download(['/good'], { sha256 })).toBe('hashMismatch');
-  expect(site.asked).toEqual([]);
+  expect(site.hosts).toEqual([]);
 });
 
 test.each([
@@ -68,7 +68,7 @@ test('an abort closes the connection and tries no other source', async () => {
   const controller = new AbortController();
   const part = { signal: controller.signal, onProgress: () => controller.abort() };
   expect(await download(['/stalled', '/good'], part)).toBe('networkError');
-  expect(site.asked).toHaveLength(1);
+  expect(site.hosts).toHaveLength(1);
   await expect.poll(() => site.sockets.size).toBe(0);
 });
 

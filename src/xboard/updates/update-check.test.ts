@@ -18,7 +18,7 @@ async function startApp() {
   panel.requests.length = 0;
   const second = await startPanel({ data: panel.data });
   onTestFinished(() => second.stop());
-  second.answer(feed, 200, newer);
+  second.respond(feed, 200, newer);
   const race = store.get(injectedRaceControllerProvider)!;
   const offerSecond = () => race.setCandidates([{ url: second.url, region: 'cn' }], []);
   return { panel, store, updates, race, offerSecond, published: () => store.get(availableUpdateProvider) };
@@ -33,7 +33,7 @@ test('only a higher version code is an update, and concurrent checks share one r
     [200, newer, 'UpdateAvailable'],
   ] as const) {
     expect(published()).toBeNull();
-    panel.answer(feed, status, body);
+    panel.respond(feed, status, body);
     expect(await Promise.all([updates.check(), updates.check()])).toMatchObject([
       { $kind: kind },
       { $kind: kind },
@@ -54,20 +54,20 @@ test('the automatic check runs once in 24 hours, and not while an update is on o
   expect([await requestsAfter(0, false), await requestsAfter(0), await requestsAfter(day - 1)]).toEqual([
     1, 1, 0,
   ]);
-  panel.answer(feed, 200, newer);
+  panel.respond(feed, 200, newer);
   expect([await requestsAfter(1), await requestsAfter(day)]).toEqual([1, 0]);
 });
 
 test('a failed check fails over to another endpoint', async () => {
   const { panel, updates, offerSecond } = await startApp();
-  panel.answer(feed, 404, '');
+  panel.respond(feed, 404, '');
   offerSecond();
   expect(await updates.check()).toMatchObject({ $kind: 'UpdateAvailable' });
 });
 
 test('a failed automatic check is repeated once the endpoint changes, and not before', async () => {
   const { panel, updates, race, offerSecond, published } = await startApp();
-  panel.answer(feed, 404, '');
+  panel.respond(feed, 404, '');
   await updates.automaticCheck({ automatic: true });
   updates.apiChanged();
   offerSecond();

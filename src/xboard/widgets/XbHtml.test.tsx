@@ -82,7 +82,7 @@ test('links open outside the app, resolved against the API endpoint; refused one
 
 test('images are downloaded through the bridge, and nothing else is loaded', async () => {
   const { store, onPanel } = await startComponentPanel({
-    prepare: (panel) => panel.answer('/text.png', 200, 'Not an image'),
+    prepare: (panel) => panel.respond('/text.png', 200, 'Not an image'),
   });
   const fetch = vi.spyOn(bridge, 'fetch');
   const html = `<img><img src="javascript:a"><img src="/missing.png"><img src="/text.png">

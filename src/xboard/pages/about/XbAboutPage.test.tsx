@@ -22,7 +22,7 @@ test.for([
 ])('status $status with version $code shows $texts', async ({ status, code, texts }) => {
   const { onPanel } = await showAbout();
   await onPanel(
-    (panel, feed) => panel.answer(feed.path, feed.status, { data: { version_code: feed.code } }),
+    (panel, feed) => panel.respond(feed.path, feed.status, { data: { version_code: feed.code } }),
     {
       path: feedPath,
       status,

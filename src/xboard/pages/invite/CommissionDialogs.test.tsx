@@ -72,12 +72,12 @@ test.each(writes)(
   '$path: a rejection or a lost request is no success, and can be tried again',
   async (write) => {
     const shop = await openDialog(write);
-    await shop.fail(write.path, 'refusal');
+    await shop.fail(write.path, 'rejection');
     await button(write.confirm).click();
     await expectText(write.failed);
 
     await shop.recover();
-    await shop.answer(write.path, 502, 'Bad Gateway');
+    await shop.respond(write.path, 502, 'Bad Gateway');
     await button(write.confirm).click();
     await expectText('网络异常，请检查网络后重试');
     await expect.element(page.getByRole('textbox')).toHaveValue(write.input);

@@ -36,7 +36,7 @@ test('an account without a code gets one, which is copied alone or with a link',
 
 test('the page opens without a code and without share links, and locks withdrawal below 200 yuan', async () => {
   const shop = await startShop(withoutCode);
-  await shop.fail('invite/save', 'refusal');
+  await shop.fail('invite/save', 'rejection');
   await shop.onPanel((panel, path) => {
     panel.fail(path, 'server-error');
     panel.data.accounts[1]!.commission = 19_999;

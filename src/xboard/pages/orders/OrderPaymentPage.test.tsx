@@ -76,7 +76,7 @@ test.for([
   { url: 'no URL', host: null, text: '无法打开支付页面' },
 ])('a redirect to $url, with $host from the host, shows $text', async ({ url, host, text }) => {
   const order = await startOrder();
-  await order.answer('order/checkout', 200, { type: 1, data: url });
+  await order.respond('order/checkout', 200, { type: 1, data: url });
   const call = bridge.call.bind(bridge) as (...args: unknown[]) => Promise<unknown>;
   const opened: unknown[] = [];
   vi.spyOn(bridge, 'call').mockImplementation(async (...args) => {
@@ -111,7 +111,7 @@ test.for([
   { balance: 1500, text: '支付成功', checkouts: 1 },
 ])('without a payment method, a balance of $balance ends in $text', async ({ balance, text, checkouts }) => {
   const order = await startOrder(balance);
-  await order.answer('order/getPaymentMethod', 200, { status: 'success', data: [] });
+  await order.respond('order/getPaymentMethod', 200, { status: 'success', data: [] });
   await order.show();
   await button('立即支付').click();
   await expectText(text);
@@ -215,7 +215,7 @@ test('polls only in the foreground while the order is open, never goes back, and
 test.for([
   { how: null, text: '如需购买，请重新创建订单。', status: '已取消' },
   { how: 'interrupted', text: '如需购买，请重新创建订单。', status: '已取消' },
-  { how: 'refusal', text: '取消失败：操作被拒绝', status: '待支付' },
+  { how: 'rejection', text: '取消失败：操作被拒绝', status: '待支付' },
 ] as const)('a cancellation with failure $how ends as $status', async ({ how, text, status }) => {
   const order = await startOrder();
   if (how) await order.fail('order/cancel', how);
@@ -229,15 +229,15 @@ test.for([
 
 test('a failed load, list of methods and check can each be retried', async () => {
   const order = await startOrder();
-  await order.answer('order/detail', 200, { status: 'success', data: { trade_no: 'other', status: 3 } });
+  await order.respond('order/detail', 200, { status: 'success', data: { trade_no: 'other', status: 3 } });
   await order.show();
   await expectText('订单信息不匹配，请重新检测。');
   await order.recover();
-  await order.answer('order/getPaymentMethod', 400, {});
+  await order.respond('order/getPaymentMethod', 400, {});
   await button('重试').click();
   await expectText('支付方式加载失败');
 
-  await order.answer('order/detail', 400, {});
+  await order.respond('order/detail', 400, {});
   await button('检测支付状态').click();
   await expectText('检测失败');
   await order.recover();

@@ -79,7 +79,7 @@ test('an order whose response was lost appears in the banner, and is hidden only
     await page.getByRole('dialog', { name: '取消订单' }).getByRole('button', { name: '取消订单' }).click();
     await expect.element(page.getByText('再想想')).not.toBeInTheDocument();
   };
-  await shop.fail('order/cancel', 'refusal');
+  await shop.fail('order/cancel', 'rejection');
   await cancel();
   await expectText('取消失败：操作被拒绝');
   await shop.recover();
@@ -110,7 +110,7 @@ test.for(['known', 'reloading', 'outdated', 'unavailable'])(
     await shop.onPanel(({ data }) => void (data.accounts[1]!.planId = 1));
     if (state === 'unavailable') {
       await shop.store.get(authStateNotifierProvider).signOut();
-      await shop.answer('getSubscribe', 400, {});
+      await shop.respond('getSubscribe', 400, {});
       await signIn(shop.store, withoutPlan);
     } else if (state !== 'known') {
       await shop.fail('getSubscribe', 'silent');
@@ -149,7 +149,7 @@ test.for([
 ])('page %# shows a failed load, and its empty state after a retry', async ({ content, path, empty }) => {
   const shop = await startShop(withPlan);
   await shop.onPanel(({ data }) => void (data.plans = []));
-  await shop.answer(path, 400, { message: '维护中' });
+  await shop.respond(path, 400, { message: '维护中' });
   await showXbPage(content, shop);
   await expectText(/维护中/);
   await shop.recover();

@@ -16,7 +16,7 @@ afterEach(() => vi.restoreAllMocks());
 test('the list goes from a failure and from being empty to its tutorials, and a sign-out hides them', async () => {
   const { store, onPanel } = await startComponentPanel({
     email,
-    prepare: (panel) => panel.answer('/api/v1/user/knowledge/list', 400, { message: 'No' }),
+    prepare: (panel) => panel.respond('/api/v1/user/knowledge/list', 400, { message: 'No' }),
   });
   await showXbPage(<TutorialListPage />, { store });
   await shows('教程加载失败');
@@ -40,7 +40,7 @@ test('a tutorial that failed loads once the panel recovers, and an empty one can
   const { store, onPanel } = await startComponentPanel({
     email,
     prepare: (panel) => {
-      panel.answer('/api/v1/user/knowledge/fetch', 400, { message: 'No' });
+      panel.respond('/api/v1/user/knowledge/fetch', 400, { message: 'No' });
       panel.data.articles[0]!.body = ' ';
     },
   });

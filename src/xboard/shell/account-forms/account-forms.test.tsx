@@ -111,7 +111,7 @@ test.each([
   ['忘记密码？', '重置密码', paths.reset, '重置失败，请重试'],
 ] as const)('a rejection with status 200 is a failure: %s, %s', async (link, pressed, path, message) => {
   const { onPanel } = await openForm(link);
-  await onPanel((panel, path) => panel.fail(path, 'refusal'), path);
+  await onPanel((panel, path) => panel.fail(path, 'rejection'), path);
   await fill({ 邮箱账号: 'anna', 验证码: '123456', [link === '注册账号' ? '密码' : '新密码']: '12345678' });
   await button(pressed).click();
   await expect.element(alert()).toHaveTextContent(message);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isUrl, shortAddress } from './address.ts';
+import { isUrl, redactUrls } from './url.ts';
 
 test.each([
   ['https://a.example/x', true],
@@ -21,4 +21,4 @@ test.each([
   ['app://install-config?url=https%3A%2F%2Fa.example%2Fsecret', 'app://install-config'],
   ['http://[::1]:90/x, then https://b.example/y', 'http://[::1]:90 then https://b.example'],
   ['no address: a/b', 'no address: a/b'],
-])('%s is logged as %s', (text, short) => expect(shortAddress(text)).toBe(short));
+])('%s is logged as %s', (text, short) => expect(redactUrls(text)).toBe(short));

@@ -2,10 +2,10 @@
 export const isUrl = (text: string): boolean => /^(https?|ftp):\/\/[^/?#]/i.test(text) && URL.canParse(text);
 
 /** Cuts each URL in the string to scheme and host, for logs: credentials, path and query may hold secrets. */
-export const shortAddress = (text: string): string =>
+export const redactUrls = (text: string): string =>
   text.replace(/:\/\/(?:[^\s/?#]*@)?([^\s/?#]*)\S*/g, '://$1');
 
-/** Like `shortAddress`, for a single URL: spaces do not end it, and an unparsable one is not shown at all. */
+/** Like `redactUrls`, for a single URL: spaces do not end it, and an unparsable one is not shown at all. */
 export function schemeAndHost(address: string): string {
   if (!URL.canParse(address)) return 'an unreadable address';
   const { protocol, host } = new URL(address);

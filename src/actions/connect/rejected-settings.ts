@@ -17,15 +17,15 @@ export function liveSettings(settings: PatchBraskConfig): Partial<PatchBraskConf
 }
 
 /** A set-up usually fails because of the profile, so only ports that the error names are reverted. True if any was. */
-export function revertRefusedPorts(access: Access, sent: PatchBraskConfig, problem: string): boolean {
+export function revertRejectedPorts(access: Access, sent: PatchBraskConfig, problem: string): boolean {
   const named = ports.filter((name) => new RegExp(`\\b${sent[name]}\\b`).test(problem) && sent[name] > 0);
-  const refused = changed(access, sent, named);
-  revert(access, sent, refused);
-  return refused.length > 0;
+  const rejected = changed(access, sent, named);
+  revert(access, sent, rejected);
+  return rejected.length > 0;
 }
 
 /** Settings that open a socket are the likely cause and go first, one by one. Each revert sends the rest again. */
-export function revertRefusedUpdate(access: Access, sent: PatchBraskConfig): void {
+export function revertRejectedUpdate(access: Access, sent: PatchBraskConfig): void {
   const [likely] = changed(access, sent, ['externalController', 'mixedPort', 'allowLan']);
   revert(access, sent, likely ? [likely] : changed(access, sent, Object.keys(liveSettings(sent)) as Name[]));
 }
