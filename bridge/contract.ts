@@ -24,7 +24,7 @@ const bytes = kind<Uint8Array>({
 
 const textOrBytes = kind<string | Uint8Array>({
   read: (value) =>
-    typeof value === 'string' || value instanceof Uint8Array ? value : fail('a text or bytes', value),
+    typeof value === 'string' || value instanceof Uint8Array ? value : fail('a string or bytes', value),
   write: (value) => value,
   text: (value) => `${value.length}`,
 });

@@ -32,7 +32,7 @@ const showUnreachable = () =>
   drawAbove(
     'output',
     'inset:0 0 auto;width:100%;padding:12px;background:#8c1d18;color:#fff',
-    'Lumvane is not running. This page goes on once it is started again.',
+    'Lumvane is not running. This page reconnects when it is started again.',
   );
 
 function showReplaced(): HTMLElement {

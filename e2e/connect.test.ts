@@ -301,9 +301,9 @@ describe('a start that fails ends stopped and says why', () => {
 
   test.each([
     ['init', 'The core cannot be loaded', 'The core cannot be loaded'],
-    ['initBrask', null, 'The core does not answer'],
-    ['getConfig', null, 'The core does not answer'],
-    ['setupConfig', null, 'The core does not answer'],
+    ['initBrask', null, 'The core is not responding'],
+    ['getConfig', null, 'The core is not responding'],
+    ['setupConfig', null, 'The core is not responding'],
     ['startListener', null, 'The proxy could not be started'],
     ['start', false, 'The proxy could not be started'],
   ])('%s returns %s; the next start works', async (step, response, notice) => {
@@ -527,7 +527,7 @@ describe('while the proxy runs', () => {
     await vi.advanceTimersByTimeAsync(190_000);
     vi.useRealTimers();
     await expectRunning(false);
-    expect(notices()).toEqual(['The core no longer answers, so the proxy was stopped. Start it again.']);
+    expect(notices()).toEqual(['The core stopped responding, so the proxy was stopped. Start it again.']);
     await expect.poll(() => store.get(coreStatusProvider)).toBe('connected');
   });
 

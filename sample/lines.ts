@@ -55,7 +55,7 @@ const openDirectly: Open = async (request) => {
   const socket = await dial(request, { lookup, keepAlive: 0 });
   if (isIP(request.host) || !isOwnComputer(socket.remoteAddress ?? '')) return socket;
   socket.destroy();
-  throw new Refused('This name leads to this computer');
+  throw new Refused('This name resolves to this computer');
 };
 
 /** The lines as the `proxies` of a profile. */

@@ -51,10 +51,10 @@ test.each([
   [{}, 'id', 'expected a number with all its digits, got undefined'],
   [{ id: 2 ** 53 }, 'id', 'expected a number with all its digits, got 9007199254740992'],
   [{ id: 1, tone: 'loud' }, 'tone', '`loud` is not one of the supported values: low-key, 2'],
-  [{ id: 1, names: ['a', 1] }, 'names', 'expected a text, got 1'],
+  [{ id: 1, names: ['a', 1] }, 'names', 'expected a string, got 1'],
   [{ id: 1, inner: 5 }, 'inner', 'expected an object for TestInner, got 5'],
   [{ id: 1, on: 1 }, 'on', 'expected true or false, got 1'],
-  [{ id: 1, on: 'hidden' }, 'on', 'expected true or false, got a text'],
+  [{ id: 1, on: 'hidden' }, 'on', 'expected true or false, got a string'],
   [{ id: 1, password: 12345 }, 'password', 'this secret cannot be read'],
   [{ id: 1, span: Infinity }, 'span', 'expected a number, got Infinity'],
 ])('the error for an invalid document names the path: %j', (source, path, message) => {

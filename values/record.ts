@@ -50,7 +50,7 @@ export function fail(wanted: string, json: unknown): never {
 
 /** Strings, arrays and objects may contain a secret, so messages give only their type. */
 function shown(json: unknown): string {
-  if (typeof json === 'string') return 'a text';
+  if (typeof json === 'string') return 'a string';
   if (Array.isArray(json)) return 'a list';
   return isObject(json) ? 'an object' : textOf(json);
 }
@@ -95,7 +95,7 @@ const isObject = (json: unknown): json is Record<string, unknown> =>
   typeof json === 'object' && json !== null && !Array.isArray(json);
 
 export const text = kind<string>({
-  read: (json) => (typeof json === 'string' ? json : fail('a text', json)),
+  read: (json) => (typeof json === 'string' ? json : fail('a string', json)),
   write: same,
   text: same as never,
 });

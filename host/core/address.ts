@@ -31,7 +31,7 @@ export class RangeTable<T> {
   add(range: string, value: T): void {
     const [address = '', length] = range.split('/');
     if (!isIP(address) || (length !== undefined && !/^\d{1,3}$/.test(length)))
-      throw new Error(`${range} is not a range of addresses`);
+      throw new Error(`${range} is not an IP range`);
     const all = bits(address);
     const prefix = all.slice(0, length === undefined ? all.length : Number(length) + 1);
     this.#lengths.add(prefix.length);

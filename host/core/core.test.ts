@@ -237,8 +237,8 @@ test('geo data updates are validated, and nothing outside the home folder is tou
   await core.setUp(`geox-url: { mmdb: ${url}, geosite: ${url} }`);
   const update = (type: string, name: string) =>
     core.call('updateGeoData', { 'geo-type': type, 'geo-name': name });
-  expect(await update('MMDB', 'GEOIP.metadb')).toBe('this is no database of countries');
-  expect(await update('ASN', 'ASN.mmdb')).toBe('the configuration has no address for ASN');
+  expect(await update('MMDB', 'GEOIP.metadb')).toBe('not a country database');
+  expect(await update('ASN', 'ASN.mmdb')).toBe('the configuration has no URL for ASN');
   expect(await update('GEOSITE', '../phone.json')).toMatch('is not inside the home folder');
   expect(await update('GEOSITE', 'GEOSITE.dat')).toBe('');
   expect(await readdir(core.host.facts.home)).toEqual(['GEOSITE.dat', 'config.yaml', 'providers']);

@@ -219,7 +219,7 @@ export class Core {
   /** Downloads geo data from the URL configured for its type. */
   async updateGeoData(type: string, name: string): Promise<void> {
     const url = this.running && this.#settings.geoxUrl.get(type.toLowerCase());
-    if (!url) throw new Error(`the configuration has no address for ${type}`);
+    if (!url) throw new Error(`the configuration has no URL for ${type}`);
     const { content } = await download(url, this.#settings.globalUa, this.#place);
     if (name === countryFile) readCountries(content);
     const path = await insideHome(this.#place.home, name);

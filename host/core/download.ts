@@ -17,12 +17,12 @@ export async function download(url: string, userAgent: string, place: Place): Pr
   const stop = new AbortController();
   try {
     const { head, body } = await fetchResponse(request, { ...place, signal: stop.signal });
-    if (head.status >= 300) throw new Error(`${serverOf(head)} answered with status ${head.status}`);
+    if (head.status >= 300) throw new Error(`${serverOf(head)} responded with status ${head.status}`);
     const chunks: Uint8Array[] = [];
     let size = 0;
     for await (const chunk of body) {
       size += chunk.length;
-      if (size > maxBytes) throw new Error(`${serverOf(head)} sends too much`);
+      if (size > maxBytes) throw new Error(`${serverOf(head)} sent too much data`);
       chunks.push(chunk);
     }
     return { content: Buffer.concat(chunks), headers: new Map(head.headers) };

@@ -87,7 +87,7 @@ function checkedAction(source: string): CoreAction {
   try {
     return CoreAction.read(parseJson(source));
   } catch {
-    throw new BridgeError('bad-argument', 'invokeAction: this is no action');
+    throw new BridgeError('bad-argument', 'invokeAction: not an action');
   }
 }
 

@@ -42,7 +42,7 @@ export async function fetchResponse(
       return { head: { status, url: url.href, headers }, body: decompressed(response, request.method) };
     response.body.destroy();
     if (redirects === maxRedirects)
-      throw new BridgeError('failed', `${url.hostname} redirects again and again`);
+      throw new BridgeError('failed', `${url.hostname} redirects too many times`);
     request = next;
   }
 }
@@ -51,7 +51,7 @@ export async function fetchResponse(
 function allowedUrl(address: string, ownAddress: string): URL {
   const url = URL.canParse(address) ? new URL(address) : null;
   if (!url || !/^https?:$/.test(url.protocol))
-    throw new BridgeError('bad-argument', 'Only http and https addresses can be fetched');
+    throw new BridgeError('bad-argument', 'Only http and https URLs can be fetched');
   if (url.origin === ownAddress) throw new BridgeError('forbidden', 'This URL points to the host itself');
   return url;
 }
@@ -83,6 +83,6 @@ async function* decompressed(
     for await (const chunk of content) yield chunk as Uint8Array;
   } catch (error) {
     if (error instanceof BridgeError) throw error;
-    throw new BridgeError('interrupted', `The answer cannot be unpacked: ${(error as Error).message}`);
+    throw new BridgeError('interrupted', `The response cannot be decompressed: ${(error as Error).message}`);
   }
 }

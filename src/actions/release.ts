@@ -74,7 +74,7 @@ function versionNumbers(version: string): number[] {
   const [main = '', build = '0'] = version.split('+');
   const [major = '', minor = '0', patch = '0'] = main.split('.');
   return [major, minor, patch, build].map((digits) => {
-    if (!/^\d+$/.test(digits)) throw new Error(`"${version}" is no version`);
+    if (!/^\d+$/.test(digits)) throw new Error(`"${version}" is not a version`);
     return Number(digits);
   });
 }

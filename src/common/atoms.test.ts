@@ -37,8 +37,8 @@ test('a loaded value keeps its last result while reloading and after a failure',
   const value = loaded(() => next);
   store.sub(value, () => {});
   await vi.waitFor(() => expect(store.get(value)).toEqual({ status: 'fulfilled', value: 1 }));
-  next = Promise.reject(new Error('no answer'));
-  await expect(store.set(value)).rejects.toThrow('no answer');
+  next = Promise.reject(new Error('no response'));
+  await expect(store.set(value)).rejects.toThrow('no response');
   await vi.waitFor(() => expect(store.get(value)).toMatchObject({ status: 'rejected', value: 1 }));
 });
 

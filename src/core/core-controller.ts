@@ -23,7 +23,7 @@ import { service } from './service.ts';
 /** The core is not connected or did not respond. */
 export class NoResponse extends Error {
   constructor() {
-    super(currentAppLocalizations().coreNoAnswer);
+    super(currentAppLocalizations().coreNotResponding);
   }
 }
 

@@ -106,7 +106,7 @@ export const ja: Messages = {
   core: 'コア',
   coreCrashed: (reason) => `コアがクラッシュしました: ${reason}`,
   coreLost: 'コアが応答しなくなったため、プロキシを停止しました。もう一度開始してください。',
-  coreNoAnswer: 'コアが応答しません',
+  coreNotResponding: 'コアが応答しません',
   coreStatus: 'コアの状態',
   country: '国',
   crashTest: 'クラッシュテスト',

@@ -113,7 +113,7 @@ export const ru: Messages = {
   core: 'Ядро',
   coreCrashed: (reason) => `Сбой ядра: ${reason}`,
   coreLost: 'Ядро перестало отвечать, поэтому прокси остановлен. Запустите его снова.',
-  coreNoAnswer: 'Ядро не отвечает',
+  coreNotResponding: 'Ядро не отвечает',
   coreStatus: 'Состояние ядра',
   country: 'Страна',
   crashTest: 'Тест сбоя',

@@ -105,7 +105,7 @@ export const zhCN: Messages = {
   core: '核心',
   coreCrashed: (reason) => `内核已崩溃：${reason}`,
   coreLost: '内核不再响应，代理已停止。请重新启动。',
-  coreNoAnswer: '内核没有响应',
+  coreNotResponding: '内核没有响应',
   coreStatus: '核心状态',
   country: '国家或地区',
   crashTest: '崩溃测试',

@@ -20,7 +20,7 @@ const Place = createContext<{ navigator: Navigator; layer: Layer } | undefined>(
 
 function usePlace() {
   const place = useContext(Place);
-  if (!place) throw new Error('Only inside a NavigatorView');
+  if (!place) throw new Error('Must be used inside a NavigatorView');
   return place;
 }
 

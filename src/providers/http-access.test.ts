@@ -49,7 +49,7 @@ test.each([
   ['{url}/gone/secret?token=secret', 'Network exception, please check your connection and try again'],
   ['{url}/cut/a secret?token=secret', 'The connection to 127.0.0.1 was interrupted'],
   ['http://ann:secret@127.0.0.1:1/secret', '127.0.0.1 cannot be reached'],
-  ['http://ann:secret/@no host/secret', 'Only http and https addresses can be fetched'],
+  ['http://ann:secret/@no host/secret', 'Only http and https URLs can be fetched'],
 ])(
   'a failed download of %s gives a readable message and is logged without secrets',
   async (address, words) => {

@@ -25,7 +25,7 @@ afterAll(async () => {
 });
 
 test('polling continues after a failure, pauses while the page is hidden, and stops with the last subscriber', async () => {
-  const getMemory = vi.spyOn(coreController, 'getMemory').mockRejectedValueOnce(new Error('no answer'));
+  const getMemory = vi.spyOn(coreController, 'getMemory').mockRejectedValueOnce(new Error('no response'));
   const times = (count: number) => vi.waitFor(() => expect(getMemory).toHaveBeenCalledTimes(count));
   const stop = store.sub(memoryProvider, () => {});
   await times(1);

@@ -50,7 +50,7 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
     response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8', Connection: 'close' });
     response.end(`${text}\n`);
   };
-  if (!host) return refuse(400, 'This is a proxy: requests need a whole http:// address');
+  if (!host) return refuse(400, 'This is a proxy: requests need an absolute http:// URL');
   const client = request.socket;
   client.setTimeout(0);
   try {

@@ -37,7 +37,10 @@ export async function connectThrough(proxy: ProxyEntry, target: Endpoint, networ
     throw new Refused(`outbound type "${proxy.type}" is not supported by this core`);
   const upstream = Upstream.read(proxy.options);
   const socket = await dial({ host: upstream.server, port: upstream.port }, network);
-  const timer = setTimeout(() => socket.destroy(new Error(`${proxy.name} does not answer`)), connectTimeout);
+  const timer = setTimeout(
+    () => socket.destroy(new Error(`${proxy.name} is not responding`)),
+    connectTimeout,
+  );
   try {
     const stream = upstream.tls ? await encrypt(socket, upstream) : socket;
     if (proxy.type === 'http') return await askHttp(stream, target, upstream);
@@ -82,12 +85,12 @@ function askHttp(socket: Socket, target: Endpoint, { username, password }: Upstr
       createConnection: () => socket,
     });
     ask.once('connect', ({ statusCode }, _socket, head: Buffer) => {
-      if (statusCode !== 200) return reject(new Error(`The proxy answered with status ${statusCode}`));
+      if (statusCode !== 200) return reject(new Error(`The proxy responded with status ${statusCode}`));
       if (head.length > 0) socket.unshift(head);
       resolve(socket);
     });
     ask.once('response', ({ statusCode }) =>
-      reject(new Error(`The proxy answered with status ${statusCode}`)),
+      reject(new Error(`The proxy responded with status ${statusCode}`)),
     );
     ask.once('error', reject);
     ask.end();

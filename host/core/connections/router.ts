@@ -124,7 +124,7 @@ function refuseOwnComputer({ source, host }: ClientRequest, socket?: Socket): vo
   const target = socket ? (socket.remoteAddress ?? '') : host;
   if (!/(^|\.)localhost$/.test(target) && !(isIP(target) && isOwnComputer(target))) return;
   socket?.destroy();
-  throw new Refused('Only programs on this computer reach its own services');
+  throw new Refused('Only local clients may connect to this computer’s services');
 }
 
 function lineFor(request: ClientRequest, choice: Choice | null): string {

@@ -56,7 +56,7 @@ export function dial(to: Endpoint, { lookup, keepAlive }: Network): Promise<Sock
       keepAliveInitialDelay: keepAlive * 1000,
     });
     const timer = setTimeout(
-      () => socket.destroy(new Error(`No answer from ${endpointText(to)}`)),
+      () => socket.destroy(new Error(`No response from ${endpointText(to)}`)),
       connectTimeout,
     );
     socket.once('connect', () => resolve(socket));

@@ -18,8 +18,8 @@ async function serve(client: Socket, method: number): Promise<void> {
 test.each([
   ['needs no login, though the profile has one', 0, 'p', 'connected'],
   ['needs the login', 2, 'p', 'connected'],
-  ['needs another password', 2, 'x', 'The proxy refused user name or password'],
-  ['needs a login that the profile lacks', 2, null, 'The proxy wants a password'],
+  ['needs another password', 2, 'x', 'The proxy rejected the user name or password'],
+  ['needs a login that the profile lacks', 2, null, 'The proxy requires a password'],
 ])('an upstream that %s', async (_what, method, password, expected) => {
   const server = createServer((client) => void serve(client, method).catch(() => {})).listen(0, '127.0.0.1');
   await once(server, 'listening');

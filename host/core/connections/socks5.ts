@@ -64,7 +64,7 @@ async function readHost(socket: Socket): Promise<string> {
   if (type === kind.ipv4) return (await readBytes(socket, 4)).join('.');
   if (type === kind.ipv6)
     return `[${(await readBytes(socket, 16)).toString('hex').replace(/....(?!$)/g, '$&:')}]`;
-  if (type !== kind.name) throw new Error('Unknown kind of address');
+  if (type !== kind.name) throw new Error('Unknown address type');
   const [length = 0] = await readBytes(socket, 1);
   return (await readBytes(socket, length)).toString();
 }
@@ -79,13 +79,15 @@ export async function askSocks5(
   socket.write(Uint8Array.of(version, offered.length, ...offered));
   const [, chosen = method.unacceptable] = await readBytes(socket, 2);
   if (!offered.includes(chosen))
-    throw new Error(login ? 'The proxy wants another kind of login' : 'The proxy wants a password');
+    throw new Error(
+      login ? 'The proxy requires another authentication method' : 'The proxy requires a password',
+    );
   if (login && chosen === method.password) {
     socket.write(
       Buffer.concat([Uint8Array.of(1), lengthPrefixed(login.username), lengthPrefixed(login.password)]),
     );
     const [, status] = await readBytes(socket, 2);
-    if (status !== 0) throw new Error('The proxy refused user name or password');
+    if (status !== 0) throw new Error('The proxy rejected the user name or password');
   }
   socket.write(Buffer.concat([Uint8Array.of(version, connectCommand, 0), targetBytes(target)]));
   const [, code] = await readBytes(socket, 3);

@@ -29,6 +29,6 @@ export function readCountries(content: Buffer): Reader<never> {
   try {
     return new Reader(content);
   } catch {
-    throw new Error('this is no database of countries');
+    throw new Error('not a country database');
   }
 }

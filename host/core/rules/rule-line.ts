@@ -46,6 +46,6 @@ export function conditionsIn(payload: string): Rule[] {
     if (payload[i] === '(' && ++depth === 2) start = i + 1;
     if (payload[i] === ')' && depth-- === 2) found.push(readCondition(payload.slice(start, i)));
   }
-  if (depth !== 0 || found.length === 0) throw new Error(`the brackets in ${payload} do not fit`);
+  if (depth !== 0 || found.length === 0) throw new Error(`the brackets in ${payload} are unbalanced`);
   return found;
 }

@@ -52,7 +52,7 @@ class RunClock extends Action {
       this.set(Traffics.add, traffic);
       this.set(totalTrafficProvider, total);
     } catch (error) {
-      commonPrint.log(`No traffic figures: ${String(error)}`, 'warning');
+      commonPrint.log(`Reading the traffic failed: ${String(error)}`, 'warning');
     } finally {
       this.#isFetching = false;
     }

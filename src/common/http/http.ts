@@ -108,7 +108,7 @@ export class Http {
     await response.cancel();
     throw new HttpFailure(
       'bad-status',
-      `The server answered with status ${response.status}`,
+      `The server responded with status ${response.status}`,
       response.status,
     );
   }

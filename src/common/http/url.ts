@@ -7,7 +7,7 @@ export const redactUrls = (text: string): string =>
 
 /** Like `redactUrls`, for a single URL: spaces do not end it, and an unparsable one is not shown at all. */
 export function schemeAndHost(address: string): string {
-  if (!URL.canParse(address)) return 'an unreadable address';
+  if (!URL.canParse(address)) return 'an invalid URL';
   const { protocol, host } = new URL(address);
   return `${protocol}//${host}`;
 }

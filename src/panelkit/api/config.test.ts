@@ -34,5 +34,5 @@ test('flags and e-mail domains are accepted in several formats', async () => {
   expect(await respondWith({ email_whitelist_suffix: ['a', 163] })).toMatchObject({
     emailWhitelistSuffix: ['a', '163'],
   });
-  await expect(respondWith({ app_url: 5 })).rejects.toThrow('获取配置失败: app_url: expected a text');
+  await expect(respondWith({ app_url: 5 })).rejects.toThrow('获取配置失败: app_url: expected a string');
 });

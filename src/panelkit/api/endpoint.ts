@@ -31,5 +31,5 @@ export function pageItems(data: unknown): unknown {
 
 /** For calls with side effects: the panel may reject them with a 2xx status. */
 export function throwIfRejected({ success, message }: ApiResponse): void {
-  if (!success) throw new ApiException(message || 'The panel refused the request');
+  if (!success) throw new ApiException(message || 'The panel rejected the request');
 }

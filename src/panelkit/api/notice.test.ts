@@ -20,7 +20,7 @@ test.each([
   [null, 0],
   ['none', 0],
   [{ data: {} }, '获取公告列表失败: expected a list'],
-  [[{ ...notice, tags: ['a', 1] }], '获取公告列表失败: tags: expected a text'],
+  [[{ ...notice, tags: ['a', 1] }], '获取公告列表失败: tags: expected a string'],
 ])('a response of %j', async (data, expected) => {
   connected.panel.respond('/api/v1/user/notice/fetch', 200, { status: 'success', data });
   const result = connected.sdk.notice.getNotices(1);

@@ -55,8 +55,8 @@ test.each([
     { $kind: 'CheckoutFailed', message: '余额不足' },
   ],
   [{ status: 'fail', data: { type: -1, data: true } }, { $kind: 'CheckoutFailed' }],
-  [{ type: '1', data: 'x' }, '提交支付失败: expected a whole number'],
-  [{ type: -1.5, data: true }, '提交支付失败: expected a whole number'],
+  [{ type: '1', data: 'x' }, '提交支付失败: expected an integer'],
+  [{ type: -1.5, data: true }, '提交支付失败: expected an integer'],
 ])('a checkout response of %j', async (json, outcome) => {
   connected.panel.respond('/api/v1/user/order/checkout', 200, json);
   const result = connected.sdk.payment.checkout('1', '1');
@@ -77,5 +77,5 @@ test('payment methods are accepted in several formats', async () => {
     { id: 'a', isAvailable: false },
   ]);
   panel.respond(path, 200, { status: 'success', data: [{ icon: 5 }] });
-  await expect(sdk.payment.getPaymentMethods()).rejects.toThrow('获取支付方式失败: icon: expected a text');
+  await expect(sdk.payment.getPaymentMethods()).rejects.toThrow('获取支付方式失败: icon: expected a string');
 });

@@ -61,7 +61,7 @@ export class PaymentApi {
     return endpoint('提交支付失败: ', async () => {
       const response = await this.#http.post('/api/v1/user/order/checkout', { trade_no: tradeNo, method });
       if (!response.success)
-        return CheckoutFailed({ message: response.message ?? 'The panel refused the payment' });
+        return CheckoutFailed({ message: response.message ?? 'The panel rejected the payment' });
       if (isObject(response.data)) return this.#outcomeOf(response.data);
       return this.#outcomeOf({ type: response.type, data: response.data });
     });
@@ -69,7 +69,7 @@ export class PaymentApi {
 
   #outcomeOf({ type: sent, data = null }: JsonObject): CheckoutOutcome {
     const type = sent ?? 0;
-    if (typeof type !== 'number' || !Number.isInteger(type)) fail('a whole number as the type', type);
+    if (typeof type !== 'number' || !Number.isInteger(type)) fail('an integer type', type);
     if (type === -1 && data === true) return CheckoutPaid();
     if (type === 0 && typeof data === 'string') return CheckoutQrCode({ data });
     if (type === 1 && typeof data === 'string') return CheckoutRedirect({ url: data });

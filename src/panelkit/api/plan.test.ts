@@ -36,7 +36,7 @@ test('one invalid plan fails the whole list', async () => {
   const { panel, sdk } = connected;
   const path = '/api/v1/user/plan/fetch';
   panel.respond(path, 200, { status: 'success', data: [plan, { ...plan, name: null }] });
-  await expect(sdk.plan.getPlans()).rejects.toThrow('获取套餐列表失败: name: expected a text');
+  await expect(sdk.plan.getPlans()).rejects.toThrow('获取套餐列表失败: name: expected a string');
   panel.respond(path, 200, { status: 'success', data: null });
   expect(await sdk.plan.getPlans()).toEqual([]);
 });

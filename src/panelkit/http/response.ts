@@ -37,7 +37,7 @@ export function readResponse(exchange: Exchange, logger: SdkLogger): ApiResponse
   if (exchange.status >= 200 && exchange.status < 300) {
     // Not JSON: probably a captive portal or a proxy's error page. The panel may or may not have run the request.
     if (typeof body === 'string')
-      throw new NetworkException('The answer is not from the panel', { statusCode: exchange.status });
+      throw new NetworkException('The response is not from the panel', { statusCode: exchange.status });
     return normalize(body, exchange.secrets);
   }
   throw reportedFailure(exchange, body, logger);

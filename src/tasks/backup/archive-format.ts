@@ -27,6 +27,6 @@ export type ArchiveProblem =
 
 export class BadArchive extends Error {
   constructor(readonly problem: ArchiveProblem) {
-    super(`The archive is refused: ${problem}`);
+    super(`Invalid archive: ${problem}`);
   }
 }

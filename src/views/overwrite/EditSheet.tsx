@@ -52,7 +52,7 @@ const OpenSheetContext = createContext<OpenSheet | undefined>(undefined);
 
 function useOpenSheet(): OpenSheet {
   const sheet = useContext(OpenSheetContext);
-  if (!sheet) throw new Error('Only inside an edit sheet');
+  if (!sheet) throw new Error('Must be used inside an edit sheet');
   return sheet;
 }
 

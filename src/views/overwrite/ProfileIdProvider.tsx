@@ -13,7 +13,7 @@ export function ProfileIdProvider({ profileId, children }: { profileId: bigint; 
 
 export function useProfileId(): bigint {
   const id = useContext(ProfileId);
-  if (id === undefined) throw new Error('Only inside a ProfileIdProvider');
+  if (id === undefined) throw new Error('Must be used inside a ProfileIdProvider');
   return id;
 }
 
