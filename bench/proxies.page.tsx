@@ -76,26 +76,6 @@ async function longList(): Promise<Element> {
   }
 }
 
-/** Scrolls from top to bottom, faster than a finger does. Returns the duration of each frame, in milliseconds. */
-async function scrollThrough(): Promise<number[]> {
-  const list = await longList();
-  // Like a user's scrolling, this turns off auto-scroll to the newest entry.
-  list.dispatchEvent(new WheelEvent('wheel'));
-  const frames: number[] = [];
-  let last = await nextFrame();
-  for (let top = -1; top < list.scrollTop;) {
-    top = list.scrollTop;
-    list.scrollTop += 300;
-    const drawn = await nextFrame();
-    frames.push(drawn - last);
-    last = drawn;
-  }
-  if (frames.length < 100) throw new Error('The list was not scrolled through');
-  list.scrollTop = 0;
-  await nextFrame();
-  return frames;
-}
-
 /** Sets a delay for the first `count` proxies. Returns the time until their cards show it. */
 async function showDelays(count: number, value: number): Promise<number> {
   const { testUrl: url } = store.get(appSettingProvider);
@@ -107,6 +87,6 @@ async function showDelays(count: number, value: number): Promise<number> {
   return performance.now() - start;
 }
 
-const parts = { show, scrollThrough, showDelays };
+const parts = { show, longList, showDelays };
 export type Parts = typeof parts;
 Object.assign(globalThis, parts);

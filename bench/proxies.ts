@@ -5,8 +5,9 @@ import { closeBrowser, newContext } from '../testing/open-page.ts';
 import { startHost } from '../testing/start-host.ts';
 import { median, type Figure } from './figure.ts';
 import type { Parts, Screen } from './proxies.page.tsx';
+import { medianLongFramePercent } from './scrolling.ts';
 
-declare const { show, scrollThrough, showDelays }: Parts;
+declare const { show, longList, showDelays }: Parts;
 
 const lists: [screen: Screen, name: string][] = [
   ['tab', '5000 proxy cards in a tab'],
@@ -30,14 +31,9 @@ export async function proxiesFigures(): Promise<Figure[]> {
 
 async function scrollFigure(page: Page, screen: Screen, name: string): Promise<Figure> {
   await page.evaluate((shown) => show(shown), screen);
-  const longFrames: number[] = [];
-  for (let run = 0; run < 3; run++) {
-    const frames = await page.evaluate(() => scrollThrough());
-    longFrames.push((100 * frames.filter((time) => time > 33.4).length) / frames.length);
-  }
   return {
     name: `${name} scrolled through: percent of frames longer than 33 ms`,
-    value: median(longFrames),
+    value: await medianLongFramePercent(await page.evaluateHandle(() => longList())),
     bound: 1,
   };
 }
@@ -68,7 +64,7 @@ async function openScreens(address: string): Promise<Page> {
   );
   await page.goto(address);
   await page.addStyleTag({ content: styles });
-  await page.waitForFunction(() => 'scrollThrough' in globalThis);
+  await page.waitForFunction(() => 'longList' in globalThis);
   return page;
 }
 

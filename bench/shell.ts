@@ -14,6 +14,7 @@ import { connectHost } from '../testing/start-host.ts';
 import { writeYaml } from '../values/yaml.ts';
 import type { Figure } from './figure.ts';
 import { emptyPage, loadedScripts, openingTimes } from './opening.ts';
+import { longFramePercent } from './scrolling.ts';
 
 export async function shellFigures(): Promise<Figure[]> {
   const panel = await startPanel();
@@ -136,24 +137,7 @@ async function longFramesOfLargeGroup(url: string, panel: Panel): Promise<number
   await page.getByRole('button', { name: '测延迟' }).click();
   // Not earlier: Playwright scrolls a button into view, which would interrupt the slide between the tabs.
   await page.emulateMedia({ reducedMotion: 'no-preference' });
-  await page.getByRole('button', { name: /测速中 [1-9]\d*\/5000/ }).waitFor();
-  const frames = await page.getByRole('group', { name: 'Large' }).evaluate(scrollWhileTesting);
-  if (frames.length < 100) throw new Error('The group test ended before the list was scrolled');
-  return (100 * frames.filter((time) => time > 33.4).length) / frames.length;
-}
-
-/** Runs in the page, until the list or the test ends. Returns the duration of each frame. */
-async function scrollWhileTesting(list: Element): Promise<number[]> {
-  const nextFrame = () => new Promise<number>((drawn) => requestAnimationFrame(drawn));
-  const testButton = list.parentElement!.querySelector('[aria-busy]')!;
-  const frames: number[] = [];
-  let last = await nextFrame();
-  for (let top = -1; top < list.scrollTop && testButton.hasAttribute('aria-busy');) {
-    top = list.scrollTop;
-    list.scrollTop += 300;
-    const drawn = await nextFrame();
-    frames.push(drawn - last);
-    last = drawn;
-  }
-  return frames;
+  const testButton = await page.getByRole('button', { name: /测速中 [1-9]\d*\/5000/ }).elementHandle();
+  const list = await page.getByRole('group', { name: 'Large' }).elementHandle();
+  return longFramePercent(list!, testButton!);
 }

@@ -5,13 +5,14 @@ import { gzipSync } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { build, type InlineConfig, type Rollup } from 'vite';
 import { closeBrowser, newContext } from '../testing/open-page.ts';
-import { median, type Figure } from './figure.ts';
+import type { Figure } from './figure.ts';
+import { medianLongFramePercent } from './scrolling.ts';
 
 export async function widgetFigures(): Promise<Figure[]> {
   return [
     {
       name: '5000 cards scrolled through: percent of frames longer than 33 ms',
-      value: median(await scrollGallery()),
+      value: await scrollGallery(),
       bound: 1,
     },
     { name: 'the widget kit without React, gzipped: KB', value: (await kitSize()) / 1000, bound: 60 },
@@ -32,8 +33,8 @@ async function bundle(options: NonNullable<InlineConfig['build']>, plugins: Inli
 
 const contentOf = (file: Output[number]) => (file.type === 'chunk' ? file.code : file.source);
 
-/** Scrolls the gallery's long list from top to bottom, three times. Returns each run's percentage of long frames. */
-async function scrollGallery(): Promise<number[]> {
+/** Scrolls the gallery's long list. Returns the percentage of long frames. */
+async function scrollGallery(): Promise<number> {
   const files = await bundle({ rollupOptions: { input: 'gallery.html' } });
   const page = await (await newContext()).newPage();
   await page.emulateMedia({ reducedMotion: 'no-preference' });
@@ -49,35 +50,13 @@ async function scrollGallery(): Promise<number[]> {
   try {
     await page.goto('http://gallery.test/gallery.html#long list');
     await page.getByRole('button', { name: /Hong Kong 1 / }).waitFor();
-    const shares: number[] = [];
-    for (let run = 0; run < 3; run++) {
-      const frames = await page.evaluate(scrollThrough);
-      shares.push((100 * frames.filter((time) => time > 33.4).length) / frames.length);
-    }
-    return shares;
+    return await medianLongFramePercent(await page.waitForSelector('[data-long-list]'));
   } finally {
     await closeBrowser();
   }
 }
 
 const kit = ['src/widgets', 'src/navigation', 'src/theme'];
-
-/** Runs in the page. Returns the duration of each frame, in milliseconds. */
-async function scrollThrough(): Promise<number[]> {
-  const nextFrame = () => new Promise<number>((drawn) => requestAnimationFrame(drawn));
-  const list = document.querySelector('[data-long-list]')!;
-  list.scrollTop = 0;
-  const times: number[] = [];
-  let last = await nextFrame();
-  for (let top = -1; top < list.scrollTop;) {
-    top = list.scrollTop;
-    list.scrollTop += 300;
-    const now = await nextFrame();
-    times.push(now - last);
-    last = now;
-  }
-  return times;
-}
 
 /** The kit's dependencies on React, Jotai and the app do not count towards its size. */
 const isOutside = (id: string) =>
