@@ -2,7 +2,7 @@
 import { createCipheriv, randomBytes } from 'node:crypto';
 import { writeYaml } from '../values/yaml.ts';
 import { gigabyte, now, type Account, type PanelData } from './data.ts';
-import { delayTestUrl, proxiesOf, type Line } from './lines.ts';
+import { groupsOf, proxiesOf, type Line } from './lines.ts';
 import { Reply, type Routes } from './route.ts';
 
 export const bootstrapPath = '/bootstrap.json';
@@ -53,16 +53,9 @@ function rejectionOf({ plans }: PanelData, account: Account | undefined) {
 }
 
 function profile(lines: readonly Line[]) {
-  const names = lines.map(({ name }) => name);
-  const url = delayTestUrl;
-  const tested = { proxies: names, url, interval: 300 };
   return {
     proxies: proxiesOf(lines),
-    'proxy-groups': [
-      { name: '节点选择', type: 'select', proxies: ['自动选择', '故障转移', ...names], url },
-      { name: '自动选择', type: 'url-test', ...tested },
-      { name: '故障转移', type: 'fallback', ...tested },
-    ],
+    'proxy-groups': groupsOf(lines, { select: '节点选择', fastest: '自动选择', fallback: '故障转移' }),
     rules: ['GEOIP,LAN,DIRECT,no-resolve', 'MATCH,节点选择'],
   };
 }

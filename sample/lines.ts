@@ -61,3 +61,17 @@ const openDirectly: Open = async (request) => {
 /** The lines as the `proxies` of a profile. */
 export const proxiesOf = (lines: readonly Line[]) =>
   lines.map(({ name, type, port }) => ({ name, server: '127.0.0.1', type, port }));
+
+/** The usual three groups of a profile: the user's choice, the fastest line, and the first line that works. */
+export function groupsOf(
+  lines: readonly Line[],
+  { select, fastest, fallback }: Record<'select' | 'fastest' | 'fallback', string>,
+) {
+  const names = lines.map(({ name }) => name);
+  const tested = { proxies: names, url: delayTestUrl, interval: 300 };
+  return [
+    { name: select, type: 'select', proxies: [fastest, fallback, ...names], url: delayTestUrl },
+    { name: fastest, type: 'url-test', ...tested },
+    { name: fallback, type: 'fallback', ...tested },
+  ];
+}

@@ -2,7 +2,7 @@
 import { createServer } from 'node:http';
 import { writeYaml } from '../values/yaml.ts';
 import { gigabyte } from './data.ts';
-import { delayTestUrl, proxiesOf, startLines, type Line } from './lines.ts';
+import { delayTestUrl, groupsOf, proxiesOf, startLines, type Line } from './lines.ts';
 import { listenNear } from './listen.ts';
 
 const path = '/subscription';
@@ -37,15 +37,11 @@ function headers(): Record<string, string> {
 
 function profile(lines: readonly Line[]) {
   const names = lines.map(({ name }) => name);
-  const url = delayTestUrl;
-  const tested = { proxies: names, url, interval: 300 };
   return {
     proxies: proxiesOf(lines),
     'proxy-groups': [
-      { name: 'Proxy', type: 'select', proxies: ['Fastest', 'First available', ...names], url },
-      { name: 'Fastest', type: 'url-test', ...tested },
-      { name: 'First available', type: 'fallback', ...tested },
-      { name: 'News', type: 'select', proxies: ['Proxy', ...names, 'DIRECT'], url },
+      ...groupsOf(lines, { select: 'Proxy', fastest: 'Fastest', fallback: 'First available' }),
+      { name: 'News', type: 'select', proxies: ['Proxy', ...names, 'DIRECT'], url: delayTestUrl },
     ],
     rules: [
       'DOMAIN-SUFFIX,example.org,News',
