@@ -1,5 +1,6 @@
 /** Test servers on 127.0.0.1: sites and upstream proxies, plus requests through the core. */
 import { randomInt } from 'node:crypto';
+import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer as createWeb, type RequestListener } from 'node:http';
 import { createServer as createSecureWeb } from 'node:https';
@@ -13,13 +14,19 @@ const listening = (server: Server) =>
     server.listen(0, '127.0.0.1', () => resolve((server.address() as AddressInfo).port)),
   );
 
-/** Picks a port below the ephemeral range, so that no other test's server gets it before it is used. */
+/**
+ * Picks a port below the ephemeral range, so that no server on port 0 gets it. The UDP port of the same number stays
+ * bound until this process ends, which keeps concurrent tests from picking it while nothing listens on it.
+ */
 export async function freePort(): Promise<number> {
   const port = randomInt(10_000, 32_000);
-  const server = createServer().listen(port, '127.0.0.1');
+  const reservation = createSocket('udp4').bind(port, '127.0.0.1').unref();
+  const server = createServer();
   try {
-    await once(server, 'listening');
+    await once(reservation, 'listening');
+    await once(server.listen(port, '127.0.0.1'), 'listening');
   } catch {
+    reservation.close();
     return freePort();
   }
   await new Promise((resolve) => server.close(resolve));
