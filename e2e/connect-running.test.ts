@@ -36,6 +36,10 @@ beforeEach(async () => {
 });
 afterEach(() => app.stop());
 
+/** Unlike the rules, global mode routes to the unreachable proxy. */
+const expectGlobalMode = (sitePort: number) =>
+  vi.waitFor(() => expect(fetchBy('http', app.port, `http://127.0.0.1:${sitePort}/`)).rejects.toThrow());
+
 test('of two quick profile switches the last one is active, even if the first takes longer', async () => {
   const [slow, last] = [await app.addProfile('B'), await app.addProfile('C')];
   const held = app.holdResponse('getConfig');
@@ -95,12 +99,9 @@ test('a port in use reverts to the active one, and other changes made with it ar
   const other = await startSite((_request, response) => response.end());
   onTestFinished(() => other.stop());
   app.changeSettings({ mixedPort: other.port, mode: 'global' });
-  // Unlike the rules, global mode routes to the unreachable proxy.
-  await vi.waitFor(() =>
-    expect(fetchBy('http', app.port, `http://127.0.0.1:${other.port}/`)).rejects.toThrow(),
-  );
+  await expect.poll(notices).toContain(portInUse(other.port));
   expect(app.store.get(patchBraskConfigProvider)).toMatchObject({ mixedPort: app.port, mode: 'global' });
-  expect(notices()).toContain(portInUse(other.port));
+  await expectGlobalMode(other.port);
   await app.expectRunning(true);
 });
 
@@ -112,11 +113,9 @@ test('a taken SOCKS port is reverted, and blocks neither the updated profile nor
   app.setup.applyProfileDebounce();
   await app.expectActive(first, 'Updated');
   app.setup.changeMode('global');
-  await vi.waitFor(() =>
-    expect(fetchBy('http', app.port, `http://127.0.0.1:${other.port}/`)).rejects.toThrow(),
-  );
+  await expect.poll(notices).toContain(portInUse(other.port));
+  await expectGlobalMode(other.port);
   expect(app.store.get(patchBraskConfigProvider)).toMatchObject({ socksPort: 0, mode: 'global' });
-  expect(notices()).toContain(portInUse(other.port));
 });
 
 test.each<Partial<PatchBraskConfig>>([{ mode: 'direct', ipv6: true }, { externalController: 'open' }])(
