@@ -1,6 +1,7 @@
 /** Chooses the panel and subscription endpoints that respond first, and another one when a request fails. */
 import { deferred } from '../../common/timing.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
+import { minute } from '../util/interval.ts';
 import type { BootstrapEndpoint } from './bootstrap-document.ts';
 
 type Endpoints = readonly BootstrapEndpoint[];
@@ -16,7 +17,7 @@ export interface RaceOptions {
 
 /** So many fail-overs within the window call for a full race. */
 const failOverLimit = 5;
-const failOverWindow = 30 * 60 * 1000;
+const failOverWindow = 30 * minute;
 
 export class EndpointRaceController {
   readonly #options: RaceOptions;

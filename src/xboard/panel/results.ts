@@ -41,3 +41,7 @@ export const sessionEndedFailure = failure({
 /** Whether the panel may have carried out a write that failed. Reload what it changes before offering another try. */
 export const isOutcomeUnknown = (error: XbDomainError): boolean =>
   error.$kind === 'XbServer' || (error.$kind === 'XbNetwork' && !error.neverSent);
+
+/** Whether a call failed before any connection was made, so that nothing can have changed. */
+export const wasNeverSent = (result: XbResult<unknown>): boolean =>
+  !result.ok && result.error.$kind === 'XbNetwork' && result.error.neverSent;

@@ -4,6 +4,7 @@ import { withTimeout } from '../../common/timing.ts';
 import { PlanPeriod } from '../../panelkit/api/plan.ts';
 import type { XBoardSDK } from '../../panelkit/sdk.ts';
 import { xboardConfig } from '../config.ts';
+import { toCents } from '../util/money.ts';
 import { normalizeSiteBase } from '../util/site-base.ts';
 import { GuardedCalls } from './guarded-calls.ts';
 import {
@@ -212,10 +213,8 @@ class XboardService extends Action {
   }
 
   transferCommissionToBalance(amountYuan: number): Reply<true> {
-    // 19.99 * 100 is 1998.9999999999998, and the SDK truncates.
-    const cents = Math.round(amountYuan * 100);
     return this.#calls
-      .run('transferCommissionToBalance', ({ invite }) => invite.transferCommission(cents))
+      .run('transferCommissionToBalance', ({ invite }) => invite.transferCommission(toCents(amountYuan)))
       .then(failIfRejected('transferCommissionToBalance'));
   }
 }

@@ -7,11 +7,11 @@ import { geoItems, type GeoItem } from '../../models/geo-data.ts';
 import { preferences } from '../../native/preferences.ts';
 import { isStartProvider } from '../../providers/running.ts';
 import { moduleLifetimeProvider } from '../state.ts';
-import { day, isDue } from '../util/interval.ts';
+import { day, isDue, minute } from '../util/interval.ts';
 
 const lastUpdateKey = 'xb_geo_last_update_at_ms';
 const startDelay = 45_000;
-const attemptInterval = 30 * 60 * 1000;
+const attemptInterval = 30 * minute;
 
 const log = (message: string) => commonPrint.log(`[XbGeoUpdate] ${message}`);
 

@@ -1,9 +1,7 @@
 /** How the panel's screens write dates, the time left, expiry, traffic reset and prices. */
 import { isoText, now, toMilliseconds, type DateTime } from '../../../values/time.ts';
 import type { XbDomainSubscription } from '../panel/models.ts';
-import { day } from './interval.ts';
-
-const hour = 3_600_000;
+import { day, hour } from './interval.ts';
 
 export const formatYuan = (amount: number): string => `¥${amount.toFixed(2)}`;
 

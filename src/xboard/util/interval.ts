@@ -1,4 +1,6 @@
-export const day = 24 * 60 * 60 * 1000;
+export const minute = 60_000;
+export const hour = 60 * minute;
+export const day = 24 * hour;
 
 /**
  * Whether `interval` milliseconds have passed since `last`, which is null for "never". It uses wall time, because the

@@ -6,9 +6,10 @@ import { atom } from 'jotai';
 import { Action, action } from '../../../common/atoms.ts';
 import { inviteInfoProvider } from '../../panel/account-data.ts';
 import type { XbInviteInfo } from '../../panel/models.ts';
-import { isOutcomeUnknown, success, type XbResult } from '../../panel/results.ts';
+import { isOutcomeUnknown, success, wasNeverSent, type XbResult } from '../../panel/results.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
 import { ownerKeyProvider } from '../../state.ts';
+import { toCents } from '../../util/money.ts';
 
 export interface CommissionWrite {
   kind: 'transfer' | 'withdrawal';
@@ -24,8 +25,6 @@ const writeHolderProvider = atom((get) => {
 
 /** The call in flight. */
 export const commissionWriteProvider = atom((get) => get(get(writeHolderProvider)));
-
-const toCents = (yuan: number) => Math.round(yuan * 100);
 
 /** What a write adds to each balance, in cents. */
 interface Change {
@@ -65,7 +64,7 @@ class CommissionWrites extends Action {
 
   /** Reloads the balances. If they show that a call without a clear response was carried out, it counts as a success. */
   async #reconcile(response: XbResult<true>, before: XbInviteInfo, hasMoved: HasMoved) {
-    if (!response.ok && response.error.$kind === 'XbNetwork' && response.error.neverSent) return response;
+    if (wasNeverSent(response)) return response;
     const reload = this.set(inviteInfoProvider);
     if (response.ok || !isOutcomeUnknown(response.error)) return response;
     const after = await reload;

@@ -5,7 +5,7 @@
 import { Action, action, holder } from '../../../common/atoms.ts';
 import { pendingOrderProvider } from '../../panel/account-data.ts';
 import type { CheckoutOutcomeUi, XbPlanPeriod } from '../../panel/models.ts';
-import type { XbResult } from '../../panel/results.ts';
+import { wasNeverSent, type XbResult } from '../../panel/results.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
 
 export interface NewOrder {
@@ -54,8 +54,7 @@ class OrderWrites extends Action {
 
   /** Also after a failure: the panel may have carried the call out, or rejected it because the banner is out of date. */
   async #reloadPendingOrder(result: XbResult<unknown>): Promise<void> {
-    const neverSent = !result.ok && result.error.$kind === 'XbNetwork' && result.error.neverSent;
-    if (!neverSent) await this.set(pendingOrderProvider);
+    if (!wasNeverSent(result)) await this.set(pendingOrderProvider);
   }
 }
 

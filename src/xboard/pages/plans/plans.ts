@@ -9,6 +9,7 @@ import type {
   XbPlanPeriod,
 } from '../../panel/models.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
+import { toCents } from '../../util/money.ts';
 
 export const plansProvider = accountValue((get) => get(xboardServiceProvider).getPlans(), { retry: false });
 
@@ -33,7 +34,7 @@ const monthCounts: Partial<Record<XbPlanPeriod, number>> = {
 
 type Priced = Pick<PlanItem, 'prices'>;
 
-const centsOf = ({ amountYuan }: PricePlan) => Math.round(amountYuan * 100);
+const centsOf = ({ amountYuan }: PricePlan) => toCents(amountYuan);
 
 export const priceFor = (plan: Priced, period: XbPlanPeriod): PricePlan | undefined =>
   plan.prices.find((price) => price.period === period);

@@ -1,4 +1,5 @@
 /** Speeds, countries and the time left of a plan, as the home cards write them. */
+import { day, hour, minute } from '../../util/interval.ts';
 
 export function formatSpeed(bytesPerSecond: number): { value: string; unit: string } {
   const kbps = Math.max(0, (bytesPerSecond * 8) / 1000);
@@ -23,10 +24,6 @@ export function splitFlag(text: string): { flag: string | null; name: string } {
   const flag = /^\p{Regional_Indicator}{2}/u.exec(text)?.[0] ?? null;
   return { flag, name: (flag && text.slice(flag.length).trim()) || text };
 }
-
-const minute = 60_000;
-const hour = 60 * minute;
-const day = 24 * hour;
 
 export interface ExpiryWarning {
   title: string;
