@@ -8,10 +8,10 @@ import { startHost } from '../testing/start-host.ts';
 
 afterAll(closeBrowser);
 
-async function start({ bypassCSP = false } = {}) {
+async function start(options?: { bypassCSP?: boolean; hasClock?: boolean }) {
   const panel = await startPanel();
   const host = await startHost({ brand: panel.brand });
-  const context = await newContext({ bypassCSP });
+  const context = await newContext(options);
   onTestFinished(async () => {
     await context.close();
     await host.stop();
@@ -29,7 +29,7 @@ async function readerOf(page: Page): Promise<Frame> {
 }
 
 test('a tutorial shows and zooms its image, copies a command and jumps to another tutorial', async () => {
-  const { page } = await start();
+  const { page } = await start({ hasClock: true });
   await openTutorialList(page);
   const historyLength = await page.evaluate(() => history.length);
   await openTutorial(page);
@@ -60,12 +60,9 @@ test('a tutorial shows and zooms its image, copies a command and jumps to anothe
   await preview.waitFor({ state: 'detached' });
 
   // A jump within half a second of opening the page counts as a double tap.
-  await expect
-    .poll(async () => {
-      if (page.frames().length === 2) await reader.getByText('无法连接').dispatchEvent('click');
-      return page.frames().length;
-    })
-    .toBe(3);
+  await page.clock.fastForward(1000);
+  await reader.getByText('无法连接').dispatchEvent('click');
+  await expect.poll(() => page.frames().length).toBe(3);
   await (await readerOf(page)).getByText('无法连接时').click();
   await page.keyboard.press('Escape');
   await expect.poll(() => page.frames().length).toBe(2);
@@ -140,9 +137,8 @@ test("a script that did run in the reader would reach neither the app nor the ho
 });
 
 test('a reader that cannot be loaded says so, and a retry loads it', async () => {
-  const { page } = await start();
+  const { page } = await start({ hasClock: true });
   await page.route('**/reader.html', (route) => route.abort(), { times: 1 });
-  await page.clock.install();
   await openTutorialList(page);
   await openTutorial(page);
   await expect

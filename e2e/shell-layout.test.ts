@@ -208,7 +208,8 @@ describe.each(layouts)('at $name', ({ scale, ...screen }) => {
     panel.fail('*', 'server-error');
     for (const [button, failure] of [
       ['我的订单', /重试|重新加载/],
-      ['使用教程', '教程加载失败'],
+      // The skipped time may reach the list's timeout before the last retry has failed.
+      ['使用教程', /教程加载失败|加载超时/],
     ] as const) {
       await user.tap(button);
       await skipUntilVisible(user.text(failure));
