@@ -25,6 +25,8 @@ let port: number;
 
 beforeEach(async () => void ([host, port] = await Promise.all([connectHost(), freePort()])));
 afterEach(async () => {
+  // A route handler may still be serving a worker, and would fail when its context closes.
+  await page.context().unrouteAll({ behavior: 'ignoreErrors' });
   await page.context().close();
   await host.stop();
 });
