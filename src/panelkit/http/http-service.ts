@@ -1,5 +1,6 @@
 /** The request pipeline: add the token, send, retry where that is safe, parse the response. */
 import { redactUrls } from '../../common/http/url.ts';
+import { browserUserAgent } from '../../common/http/user-agent.ts';
 import { HttpFailure, type HttpSending } from '../../common/http/http.ts';
 import { writeJson } from '../../../values/exact-json.ts';
 import { NetworkException } from '../exceptions.ts';
@@ -44,15 +45,12 @@ const timeouts: Required<HttpSending>['timeouts'] = {
   idle: 5000,
 };
 
-const browser =
-  'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/131.0.0.0 Mobile Safari/537.36';
-
 export class HttpService {
   /** Sent with every request; changes apply to later requests. */
   readonly headers = new Map([
     ['Content-Type', 'application/json'],
     ['Accept', 'application/json'],
-    ['User-Agent', browser],
+    ['User-Agent', browserUserAgent],
   ]);
   /** Tokens and URLs seen so far. Passwords are not kept: only the response to their own request can echo them. */
   readonly secrets = new Secrets();

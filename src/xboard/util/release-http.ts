@@ -2,10 +2,8 @@
 import { HttpTimeouts } from '../../../bridge/contract.ts';
 import type { Access } from '../../common/atoms.ts';
 import { Http } from '../../common/http/http.ts';
+import { browserUserAgent } from '../../common/http/user-agent.ts';
 import { httpProvider } from '../../providers/http-access.ts';
-
-const userAgent =
-  'Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/131.0.0.0 Mobile Safari/537.36';
 
 /** Create one for each request, because the proxy may have started or stopped. Timeouts are in milliseconds. */
 export const createReleaseHttpClient = (
@@ -15,6 +13,6 @@ export const createReleaseHttpClient = (
 ) =>
   new Http({
     ...get(httpProvider).options,
-    headers: [['User-Agent', userAgent]],
+    headers: [['User-Agent', browserUserAgent]],
     timeouts: HttpTimeouts({ connect: timeout, send: timeout, idle: idleTimeout }),
   });
