@@ -44,7 +44,7 @@ const openFrom = (source: string, host: string) =>
 test.each(['127.0.0.1', 'localhost', 'hidden.test', '0.0.0.0', '::1'])(
   'a LAN client cannot reach the local host as %s',
   async (host) => {
-    await expect(openFrom('192.168.1.5', host)).rejects.toThrow('Only programs on this computer');
+    await expect(openFrom('192.168.1.5', host)).rejects.toThrow('Only local clients');
   },
 );
 
