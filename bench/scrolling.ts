@@ -21,13 +21,11 @@ export async function medianLongFramePercent(list: Handle): Promise<number> {
   return median(passes);
 }
 
-/** Runs in the page, and scrolls faster than a finger does. Returns the duration of each frame. */
+/** Runs in the page, and scrolls faster than a finger does. Ends at the top again. Returns the duration of each frame. */
 async function scrollThrough(list: Element, busy: Element | undefined): Promise<number[]> {
   const nextFrame = () => new Promise<number>((drawn) => requestAnimationFrame(drawn));
   // Like a user's scrolling, this turns off auto-scroll to the newest entry.
   list.dispatchEvent(new WheelEvent('wheel'));
-  list.scrollTop = 0;
-  await nextFrame();
   const frames: number[] = [];
   let last = await nextFrame();
   for (let top = -1; top < list.scrollTop && (!busy || busy.hasAttribute('aria-busy'));) {
@@ -37,5 +35,7 @@ async function scrollThrough(list: Element, busy: Element | undefined): Promise<
     frames.push(drawn - last);
     last = drawn;
   }
+  list.scrollTop = 0;
+  await nextFrame();
   return frames;
 }
