@@ -272,14 +272,15 @@ test(
     const taken: string[] = [];
     let running = 0;
     for (let step = 0; step < steps; step++) {
+      const failWithMoves = (cause: unknown): never => {
+        throw new Error(`Step ${step}, after ${taken.slice(-6).join(', ')}`, { cause });
+      };
       for (let left = anyOf([1, 2, 3]); left > 0; left--) {
         const name = anyOf(Object.keys(walk));
         taken.push(name);
-        await walk[name]!();
+        await walk[name]!().catch(failWithMoves);
       }
-      const isRunning = await vi.waitFor(expectLastingTruth).catch((error: unknown) => {
-        throw new Error(`Step ${step}, after ${taken.slice(-6).join(', ')}`, { cause: error });
-      });
+      const isRunning = await vi.waitFor(expectLastingTruth).catch(failWithMoves);
       if (isRunning) running++;
     }
     console.log(`${steps} steps of ${taken.length} moves; the proxy ran after ${running} of them`);
