@@ -67,6 +67,15 @@ test.each(Object.entries(challenges))('a backup is uploaded and restored: %s', a
   expect(shownMessages()).toEqual([['Backup', 'Backup success'], ['Restore', 'Restore success']]); // prettier-ignore
 });
 
+test('a restore is ignored during a backup, but runs right after it', async () => {
+  server.challenge = challenges.basic;
+  const action = storeFor({}).get(archiveActionProvider);
+  await Promise.all([action.backupToServer(), action.restoreFromServer('all')]);
+  expect(shownMessages()).toEqual([['Backup', 'Backup success']]);
+  await action.restoreFromServer('all');
+  expect(shownMessages()).toEqual([['Restore', 'Restore success']]);
+});
+
 test.each(['/moved', '/private'])('a digest login follows the redirect of %s', async (path) => {
   server.challenge = digestChallenge;
   const action = () => storeFor({ uri: uri.replace('/dav', path) }).get(archiveActionProvider);

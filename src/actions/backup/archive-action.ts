@@ -8,7 +8,6 @@ import type { RestoreOption } from '../../models/settings.ts';
 import { picker } from '../../native/picker.ts';
 import { showMessage } from '../../navigation/messages.ts';
 import { httpProvider } from '../../providers/http-access.ts';
-import { loadingProvider } from '../../providers/screen-state.ts';
 import { davSettingProvider } from '../../providers/settings.ts';
 import { loadingRun, safeRun } from '../safe-run.ts';
 import { backupActionProvider } from './backup-action.ts';
@@ -17,6 +16,13 @@ import { DAVClient } from './dav-client.ts';
 const fileName = () => `Lumvane_backup_${isoText(now()).slice(0, 10)}.zip`;
 
 class ArchiveAction extends Action {
+  #isBusy = false;
+
+  /** Whether a backup or restore is running. The loading indicator stays on longer, to avoid flicker. */
+  get isBusy(): boolean {
+    return this.#isBusy;
+  }
+
   /** Whether the WebDAV server responds. Without a password, as after a restore, no request is sent. */
   async isServerReachable(): Promise<boolean> {
     return this.get(davSettingProvider)?.password ? this.#server().ping() : false;
@@ -67,10 +73,12 @@ class ArchiveAction extends Action {
 
   /** One at a time, since all restores use the same files. The task returns whether to show a success message. */
   async #run(kind: 'backup' | 'restore', task: () => Promise<boolean>): Promise<void> {
-    if (this.get(loadingProvider('backup_restore'))) return;
+    if (this.#isBusy) return;
+    this.#isBusy = true;
     const texts = this.get(appLocalizationsProvider);
     const title = texts[kind];
     const isDone = await loadingRun(this, 'backup_restore', task, { title, silence: false });
+    this.#isBusy = false;
     if (isDone) void showMessage(texts[`${kind}Success`], { title });
   }
 

@@ -1,6 +1,6 @@
 /** Backs up and restores everything, in a file or on a WebDAV server. */
 import accountIcon from '@material-design-icons/svg/filled/account_box.svg?raw';
-import { useAtom, useAtomValue, useSetAtom, useStore } from 'jotai';
+import { useAtom, useAtomValue, useSetAtom } from 'jotai';
 import { useEffect, useState } from 'react';
 import { archiveActionProvider } from '../../actions/backup/archive-action.ts';
 import { leavesBackupFolder } from '../../actions/backup/dav-client.ts';
@@ -147,13 +147,11 @@ const actions = {
 
 function ArchiveItems({ place }: { place: keyof typeof actions }) {
   const texts = useAppLocalizations();
-  const store = useStore();
   const { show } = useDialogs();
   const action = useAtomValue(archiveActionProvider);
   const names = actions[place];
-  const isBusy = () => store.get(loadingProvider('backup_restore'));
   const restore = async () => {
-    const option = isBusy() ? undefined : await show<RestoreOption>(<RestoreOptionsDialog />);
+    const option = action.isBusy ? undefined : await show<RestoreOption>(<RestoreOptionsDialog />);
     if (option) await action[names.restore](option);
   };
   const isRemote = place === 'server';
