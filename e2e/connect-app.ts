@@ -1,6 +1,6 @@
 /** The app's connect flow without its screens, on a real host and core, with calls that a test can hold or stub. */
 import { once } from 'node:events';
-import { connect, createServer } from 'node:net';
+import { createServer } from 'node:net';
 import { expect, vi } from 'vitest';
 import { bridge } from '../bridge/client.ts';
 import { runClockProvider } from '../src/actions/connect/run-clock.ts';
@@ -20,7 +20,7 @@ import { groupsProvider } from '../src/providers/proxies.ts';
 import { initProvider, isListeningProvider, isStartProvider } from '../src/providers/running.ts';
 import { currentProfileIdProvider, patchBraskConfigProvider } from '../src/providers/settings.ts';
 import { storeWithCore } from '../testing/app-core.ts';
-import { freePort } from '../testing/servers.ts';
+import { freePort, isListening } from '../testing/servers.ts';
 import { connectHost, type TestHost } from '../testing/start-host.ts';
 
 export const profileText = (name: string) => `
@@ -140,12 +140,3 @@ export class ConnectApp {
     });
   }
 }
-
-const isListening = (port: number) =>
-  new Promise<boolean>((resolve) => {
-    const socket = connect(port, '127.0.0.1', () => {
-      socket.destroy();
-      resolve(true);
-    });
-    socket.on('error', () => resolve(false));
-  });

@@ -4,13 +4,19 @@
  * `npm run soak COUNT` takes many steps, `npm test` a few.
  */
 import { readdir, readFile, writeFile } from 'node:fs/promises';
-import { connect } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { errors, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
+import {
+  fetchBy,
+  freePort,
+  isListening,
+  startSite,
+  startSocks5,
+  type TestServer,
+} from '../testing/servers.ts';
 import { newDataFolder } from './new-data-folder.ts';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { randomFrom } from '../testing/random.ts';
@@ -135,7 +141,7 @@ afterAll(async () => {
 });
 
 /** Calls the VPN service over a separate connection, without replacing the page. */
-function askService(method: string, argument: string | null = null): Promise<unknown> {
+function callService(method: string, argument: string | null = null): Promise<unknown> {
   const socket = new WebSocket(`${host.address.replace('http', 'ws')}/bridge?token=${host.facts.token}`, {
     origin: host.address,
   });
@@ -151,13 +157,7 @@ function askService(method: string, argument: string | null = null): Promise<unk
 }
 
 /** Resolves with null if the core is not running. */
-const askCore = (method: string) => askService('invokeAction', JSON.stringify({ method, id: method }));
-
-const listens = () =>
-  new Promise<boolean>((resolve) => {
-    const socket = connect(port, '127.0.0.1', () => (socket.destroy(), resolve(true)));
-    socket.on('error', () => resolve(false));
-  });
+const callCore = (method: string) => callService('invokeAction', JSON.stringify({ method, id: method }));
 
 async function tap() {
   await open('Dashboard');
@@ -200,7 +200,7 @@ const walk: Record<string, () => Promise<unknown>> = {
   },
   rule: () => editRule(/localhost/, anyOf(['MATCH', 'DIRECT', 'REJECT'])),
   restore,
-  crash: () => askCore('crash'),
+  crash: () => callCore('crash'),
   reload: () => page.reload(),
   restart: async () => {
     await host.kill();
@@ -237,20 +237,20 @@ async function realRoute(): Promise<string> {
 }
 
 /** Compares what the page shows with the host's actual state. Returns whether the proxy is running. */
-async function expectTruth(): Promise<boolean> {
+async function expectActualState(): Promise<boolean> {
   await open('Dashboard');
   const shows = async (name: string | RegExp) => (await button(name).count()) > 0;
   const isRunning = await shows(/^Stop/);
   const shown = { port: isRunning, vpn: isRunning, core: await shows('Core status') };
   const real = {
-    port: await listens(),
-    vpn: (await askService('getRunTime')) !== 0,
-    core: (await askCore('getIsInit')) !== null,
+    port: await isListening(port),
+    vpn: (await callService('getRunTime')) !== 0,
+    core: (await callCore('getIsInit')) !== null,
   };
   expect(shown).toEqual(real);
   expect(await shows('Connecting')).toBe(false);
   if (!isRunning) return false;
-  expect(await askCore('getProxies')).toContain(`${await currentProfile()} left`);
+  expect(await callCore('getProxies')).toContain(`${await currentProfile()} left`);
   const route = await realRoute();
   expect(route).toBe(await shownRoute());
   routes.add(route);
@@ -258,10 +258,10 @@ async function expectTruth(): Promise<boolean> {
 }
 
 /** Checks twice, because the page could match by chance while an operation is still in flight. */
-async function expectLastingTruth(): Promise<boolean> {
-  const isRunning = await expectTruth();
+async function expectStableState(): Promise<boolean> {
+  const isRunning = await expectActualState();
   await sleep(400);
-  expect(await expectTruth()).toBe(isRunning);
+  expect(await expectActualState()).toBe(isRunning);
   return isRunning;
 }
 
@@ -280,7 +280,7 @@ test(
         taken.push(name);
         await walk[name]!().catch(failWithMoves);
       }
-      const isRunning = await vi.waitFor(expectLastingTruth).catch(failWithMoves);
+      const isRunning = await vi.waitFor(expectStableState).catch(failWithMoves);
       if (isRunning) running++;
     }
     console.log(`${steps} steps of ${taken.length} moves; the proxy ran after ${running} of them`);

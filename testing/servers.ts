@@ -33,6 +33,15 @@ export async function freePort(): Promise<number> {
   return port;
 }
 
+export const isListening = (port: number) =>
+  new Promise<boolean>((resolve) => {
+    const socket = connect(port, '127.0.0.1', () => {
+      socket.destroy();
+      resolve(true);
+    });
+    socket.on('error', () => resolve(false));
+  });
+
 export interface TestServer {
   port: number;
   /** The host names that were requested. */

@@ -70,7 +70,7 @@ export function startCoreService(device: Device): CoreService {
       return true;
     },
     getRunTime: () => startedAt,
-    invokeAction: (argument) => thread?.ask(checkedAction(argument)) ?? null,
+    invokeAction: (argument) => thread?.call(checkedAction(argument)) ?? null,
   };
 
   return {
@@ -119,7 +119,7 @@ class CoreThread {
   }
 
   /** Resolves with null if the core exits before it responds. */
-  ask(action: CoreAction): Promise<string | null> {
+  call(action: CoreAction): Promise<string | null> {
     return new Promise((resolve) => {
       this.#waiting.set(++this.#lastId, resolve);
       this.#worker.postMessage({ id: this.#lastId, action } satisfies ToThread);
