@@ -97,11 +97,17 @@ test('a new order is stored only on save', async () => {
   await expect.poll(labels).toEqual(['B', 'A', 'C']);
 });
 
+/** Waits until the form has read the file and shows its size. Strings must be ASCII. */
+async function upload(content: string | Uint8Array<ArrayBuffer>) {
+  pickNext(content);
+  await button('Upload').click();
+  await expect.element(page.getByText(new RegExp(`^${content.length}B`))).toBeVisible();
+}
+
 test('an uploaded file can be edited before it is stored, and concurrent changes to the profile are kept', async () => {
   const [work] = await open({ label: 'Work', url: deadUrl });
   await choose('Edit');
-  pickNext(`# uploaded\r\n${good}`);
-  await button('Upload').click();
+  await upload(`# uploaded\r\n${good}`);
   await button('Edit').click();
   await expect.element(page.getByText('# uploaded')).toBeVisible();
   await page.getByText('# uploaded').click();
@@ -126,8 +132,7 @@ test('an uploaded file can be edited before it is stored, and concurrent changes
 test('an upload that is invalid or not text changes nothing and stays pending', async () => {
   const [work] = await open({ label: 'Work' });
   await choose('Edit');
-  pickNext('rules: ["MATCH,missing"]');
-  await button('Upload').click();
+  await upload('rules: ["MATCH,missing"]');
   await field('Name').fill('Office');
   await button('Save').click();
   await expect.element(page.getByRole('dialog')).toHaveTextContent('missing');
@@ -139,9 +144,7 @@ test('an upload that is invalid or not text changes nothing and stays pending', 
   await button('Edit').click();
   await expect.element(page.getByText('missing')).toBeVisible();
   await button('Back').click();
-  pickNext(new Uint8Array([0xff, 0xfe, 0x41]));
-  await button('Upload').click();
-  await expect.element(page.getByText(/^3B/)).toBeVisible();
+  await upload(new Uint8Array([0xff, 0xfe, 0x41]));
   await button('Edit').click();
   await expect.element(field('Name')).toBeVisible();
   await expect.element(page.getByRole('textbox', { name: 'Work' })).not.toBeInTheDocument();
