@@ -169,7 +169,10 @@ test('a script that renames proxies shows in the preview and in the core', async
   await button('Save').click();
   await field('Please enter a script name').fill('Rename');
   await button('Submit').click();
-  await button(/^Rename/).waitFor();
+  // The list shows the script at once, but the editor covers it until the script is stored.
+  await button(/^Rename/)
+    .and(page.locator(':not([inert] *)'))
+    .waitFor();
   await back();
   await page.getByRole('radio', { name: 'Rename' }).click();
   await button('Preview').click();
