@@ -206,15 +206,13 @@ describe.each(layouts)('at $name', ({ scale, ...screen }) => {
 
   test('the failures of an unreachable provider are readable', async () => {
     panel.fail('*', 'server-error');
-    for (const [button, failure] of [
-      ['我的订单', /重试|重新加载/],
-      // The skipped time may reach the list's timeout before the last retry has failed.
-      ['使用教程', /教程加载失败|加载超时/],
-    ] as const) {
-      await user.tap(button);
-      await skipUntilVisible(user.text(failure));
-      await check(failure);
-      await user.back();
-    }
+    await user.tap('我的订单');
+    await skipUntilVisible(user.text(/重试|重新加载/));
+    await check(/重试|重新加载/);
+    await user.back();
+
+    // A failure that is not retried: skipping the pauses could reach the list's timeout, which has another text.
+    panel.fail('/api/v1/user/knowledge/list', 'rejection');
+    await visit('使用教程', '教程加载失败');
   });
 });
