@@ -2,13 +2,13 @@
 import { once } from 'node:events';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import { pipeline, Transform } from 'node:stream';
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
 import { loadAppLocalizations, type AppLocalizations } from '../src/l10n/localizations.ts';
 import { layoutViolations } from './layout-violations.ts';
 import { newDataFolder } from './new-data-folder.ts';
-import { closeBrowser, openPage, skipUntilVisible } from '../testing/open-page.ts';
+import { closeBrowser, interactive, openPage, skipUntilVisible } from '../testing/open-page.ts';
 import { axeViolations } from './axe-violations.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 
@@ -72,8 +72,6 @@ afterAll(async () => {
   await host.stop();
 });
 
-/** Excludes inert elements: those under the top page or dialog, or in other tabs. */
-const interactive = (locator: Locator) => locator.and(page.locator(':not([inert] *)'));
 const button = (name: string | RegExp) => interactive(page.getByRole('button', { name, exact: true }));
 /** Matches by prefix: a row's name ends with its description, and the start button's with the run time. */
 const buttonFrom = (start: string) => button(new RegExp(`^${start}`));

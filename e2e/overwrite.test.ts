@@ -9,7 +9,7 @@ import { PatchBraskConfig } from '../src/models/core-settings.ts';
 import { newProfile } from '../src/models/profile.ts';
 import { AppSettingProps, Config } from '../src/models/settings.ts';
 import { preferences } from '../src/native/preferences.ts';
-import { closeBrowser, openPage } from '../testing/open-page.ts';
+import { closeBrowser, interactive, openPage } from '../testing/open-page.ts';
 import { axeViolations } from './axe-violations.ts';
 import { socketFrom, startHost, type TestHost } from '../testing/start-host.ts';
 
@@ -170,9 +170,7 @@ test('a script that renames proxies shows in the preview and in the core', async
   await field('Please enter a script name').fill('Rename');
   await button('Submit').click();
   // The list shows the script at once, but the editor covers it until the script is stored.
-  await button(/^Rename/)
-    .and(page.locator(':not([inert] *)'))
-    .waitFor();
+  await interactive(button(/^Rename/)).waitFor();
   await back();
   await page.getByRole('radio', { name: 'Rename' }).click();
   await button('Preview').click();

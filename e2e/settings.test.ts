@@ -15,7 +15,7 @@ import { fromRuleText } from '../src/models/rule-line.ts';
 import { AppSettingProps, Config, DAVProps, defaultTheme, TextScale } from '../src/models/settings.ts';
 import { MigrationData } from '../src/models/task-data.ts';
 import { preferences } from '../src/native/preferences.ts';
-import { closeBrowser, openPage } from '../testing/open-page.ts';
+import { closeBrowser, interactive, openPage } from '../testing/open-page.ts';
 import { axeViolations } from './axe-violations.ts';
 import { socketFrom, startHost, type TestHost } from '../testing/start-host.ts';
 
@@ -46,10 +46,7 @@ async function startApp(settings: Partial<Config>, app: Partial<AppSettingProps>
 
 /** The first control on the top page whose name starts with `name`. */
 const control = (name: string, role: 'button' | 'switch' | 'menuitem' | 'radio' = 'button') =>
-  page
-    .getByRole(role, { name: new RegExp(`^${name}`) })
-    .and(page.locator(':not([inert] *)'))
-    .first();
+  interactive(page.getByRole(role, { name: new RegExp(`^${name}`) })).first();
 const fill = (name: string, text: string) => page.getByRole('textbox', { name, exact: true }).fill(text);
 async function tap(...names: string[]): Promise<void> {
   for (const name of names) await control(name).click();

@@ -1,6 +1,6 @@
 /** Works the branded shell in the real page as a user does: by what is in reach, and by its name. */
 import type { Locator, Page } from 'playwright-core';
-import { newContext } from '../testing/open-page.ts';
+import { interactive, newContext } from '../testing/open-page.ts';
 
 export class ShellUser {
   readonly page: Page;
@@ -9,10 +9,9 @@ export class ShellUser {
   readonly pageErrors: Error[] = [];
 
   static async open(address: string, options?: Parameters<typeof newContext>[0]): Promise<ShellUser> {
-    const context = await newContext(options);
+    // With a clock, so that `tap` can skip ahead.
+    const context = await newContext({ ...options, hasClock: true });
     const user = new ShellUser(await context.newPage());
-    // The clock keeps running; it is installed so that `tap` can skip ahead.
-    await context.clock.install();
     await user.page.goto(address);
     return user;
   }
@@ -25,7 +24,7 @@ export class ShellUser {
 
   /** Not what is below the page or dialog on top, or in a hidden tab. */
   inReach(locator: Locator): Locator {
-    return locator.and(this.page.locator(':not([inert] *)')).filter({ visible: true });
+    return interactive(locator).filter({ visible: true });
   }
 
   button(name: string | RegExp): Locator {

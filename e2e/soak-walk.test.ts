@@ -18,7 +18,7 @@ import {
   type TestServer,
 } from '../testing/servers.ts';
 import { newDataFolder } from './new-data-folder.ts';
-import { closeBrowser, openPage } from '../testing/open-page.ts';
+import { closeBrowser, interactive, openPage } from '../testing/open-page.ts';
 import { randomFrom } from '../testing/random.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 
@@ -79,7 +79,7 @@ async function inTools(rows: readonly RegExp[], work: () => Promise<void>) {
   await work();
   for (const row of rows.toReversed()) {
     await page.keyboard.press('Escape');
-    await button(row).and(page.locator(':not([inert] *)')).waitFor();
+    await interactive(button(row)).waitFor();
   }
 }
 

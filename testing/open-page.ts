@@ -46,6 +46,10 @@ export async function openPage(address: string, options?: Options): Promise<Page
   return page;
 }
 
+/** Excludes inert elements: those under the top page or dialog, or in other tabs. Playwright's locators match them too. */
+export const interactive = (locator: Locator): Locator =>
+  locator.and(locator.page().locator(':not([inert] *)'));
+
 /** Skips ahead a second at a time until the element is visible. The page needs `hasClock`. */
 export async function skipUntilVisible(locator: Locator): Promise<void> {
   for (let seconds = 0; seconds < 600 && !(await locator.isVisible()); seconds++)
