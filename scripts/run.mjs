@@ -11,6 +11,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser } from './browser.mjs';
@@ -67,14 +68,18 @@ function requireBrowser() {
     console.error('The tests need Chromium. Install it, or name it in the variable CHROMIUM.');
     process.exit(1);
   }
-  console.log('Installing Chromium …');
-  const apt = (...words) =>
-    spawnSync('apt-get', ['-q', '-o', 'DPkg::Lock::Timeout=600', ...words], {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    });
-  apt('update');
-  apt('install', '-y', 'chromium');
+  // apt-get update fails at once while another one runs, so other checkouts must wait for this one.
+  withLock(join(tmpdir(), 'lumvane-installing-chromium'), () => {
+    if (findBrowser()) return;
+    console.log('Installing Chromium …');
+    const apt = (...words) =>
+      spawnSync('apt-get', ['-q', '-o', 'DPkg::Lock::Timeout=600', ...words], {
+        stdio: ['ignore', 'ignore', 'inherit'],
+        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+      });
+    apt('update');
+    apt('install', '-y', 'chromium');
+  });
   if (!findBrowser()) {
     console.error('Chromium could not be installed.');
     process.exit(1);
