@@ -23,6 +23,13 @@ test('a line without a target is rejected', () => {
     expect(() => fromRuleText(line, 1n)).toThrow('has no target');
 });
 
+test('a megabyte of spaces or commas does not freeze the page', () => {
+  const start = performance.now();
+  for (const unit of [' ', ',']) fromRuleText(`DOMAIN,${unit.repeat(1_000_000)}a.example,Auto`, 1n);
+  // Quadratic time would be minutes.
+  expect(performance.now() - start).toBeLessThan(30_000);
+});
+
 describe('a line survives parsing and formatting', () => {
   const special: Partial<Record<RuleAction, string>> = {
     MATCH: 'MATCH,Auto',

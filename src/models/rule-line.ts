@@ -26,7 +26,8 @@ export function fromRuleText(line: string, id: bigint = snowflake.nextId()): Rul
 
 /** Only parts after the target are flags: the content can also be "src" or "no-resolve". */
 function splitLine(line: string): { parts: string[]; flags: Set<string> } {
-  const parts = line.replace(/^,+|[\s,]+$/g, '').split(',');
+  const parts = line.replace(/^,+/, '').split(',');
+  while (parts.at(-1)?.trim() === '') parts.pop();
   const flags = new Set<string>();
   while (parts.length > 2 && /^\s*(src|no-resolve)\s*$/.test(parts.at(-1) ?? ''))
     flags.add(parts.pop()?.trim() ?? '');
