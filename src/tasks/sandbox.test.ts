@@ -20,6 +20,7 @@ test.each([
   ['throws', 'function main() { throw new Error("no such node") }', 'Error: no such node'],
   ['has no main', 'const a = 1', "ReferenceError: 'main' is not defined"],
   ['returns a non-object', 'function main() { return 5 }', 'must return'],
+  ['returns a promise', 'async function main(config) { return config }', 'must return'],
   ['never ends', 'function main() { for (;;); }', 'still running after 0.2 seconds'],
   ['recurses forever', 'function main(c) { return main(c) }', 'InternalError'],
   [

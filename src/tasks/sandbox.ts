@@ -28,7 +28,7 @@ export async function runScript(
 ): Promise<Configuration> {
   const input = JSON.stringify({ ...config, 'proxy-providers': config['proxy-providers'] ?? {} }, markLong);
   const call = `main(${input.replace(marked, '$1n')})`;
-  const source = `      ${script}\n      JSON.stringify(${call}, ${markLongInScript})\n    `;
+  const source = `      ${script}\n      JSON.stringify(${call}, ${toJsonInScript})\n    `;
   const engine = await newEngine();
   const runtime = engine.newRuntime();
   runtime.setMaxStackSize(1024 * 1024);
@@ -49,7 +49,9 @@ export async function runScript(
   return changed as Configuration;
 }
 
-const markLongInScript = `(key, value) => typeof value === 'bigint' ? '${mark}' + value : value`;
+/** Drops promises: JSON would turn them into empty objects, so an async `main` would clear the configuration. */
+const toJsonInScript = `(key, value) =>
+  typeof value === 'bigint' ? '${mark}' + value : value instanceof Promise ? undefined : value`;
 
 function evaluate(context: QuickJSContext, source: string) {
   try {
