@@ -73,10 +73,9 @@ async function applyCurrent(access: Access, options: ApplyOptions): Promise<void
   } catch (error) {
     signal?.throwIfAborted();
     if (download.signal.aborted) return applyCurrent(access, options);
-    if (!profile) throw error;
-    access.set(failedProfileProvider, profile.id);
+    if (profile) access.set(failedProfileProvider, profile.id);
     if (!access.get(hasOwnProxiesProvider)) void loadingRun(access, null, () => loadProxies(access));
-    if (error instanceof NoResponse) throw error;
+    if (!profile || error instanceof NoResponse) throw error;
     const text = currentAppLocalizations().profileFailed(displayLabel(profile), errorText(error));
     throw new Error(text, { cause: error });
   }
