@@ -1,18 +1,22 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
 import { storeWithCore } from '../../../testing/app-core.ts';
 import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { now } from '../../../values/time.ts';
 import { appPath } from '../../common/app-path.ts';
-import type { Store } from '../../common/atoms.ts';
+import { newStore, type Store } from '../../common/atoms.ts';
 import { newProfile, type Profile } from '../../models/profile.ts';
+import { Group } from '../../models/proxies.ts';
 import { waitingMessages } from '../../navigation/messages.ts';
 import { profileProvider } from '../../providers/current-profile.ts';
 import { Profiles, profilesProvider } from '../../providers/database/profiles.ts';
+import { groupsProvider } from '../../providers/proxies.ts';
 import { currentProfileIdProvider } from '../../providers/settings.ts';
+import { disconnectCore } from '../connect/connect-core.ts';
+import { setupActionProvider } from '../setup-action.ts';
 import { profilesActionProvider } from './profiles-action.ts';
 
 const good = 'proxies: [{ name: a, type: direct }]\nrules: ["MATCH,a"]';
@@ -56,6 +60,8 @@ async function add(profile: Partial<Profile>): Promise<bigint> {
 }
 
 test('the first added profile becomes current; a rejected one is not stored', async () => {
+  // Left over from a deleted profile.
+  store.set(currentProfileIdProvider, 5n);
   await profiles().addProfileFromUrl(address('/good'));
   await profiles().addProfileFromUrl(address('/good'));
   const [first, second] = store.get(profilesProvider);
@@ -100,4 +106,13 @@ test('deleting the current profile selects another, or none if it was the last',
     await profiles().deleteProfile(store.get(currentProfileIdProvider)!);
     expect(store.get(currentProfileIdProvider)).toBe(current);
   }
+});
+
+test('after the last profile is deleted, no groups are left, even if the core is down', async () => {
+  await disconnectCore(store);
+  // The earlier tests' store may still be reloading its groups.
+  const other = newStore();
+  other.set(groupsProvider, [Group({ name: 'Proxy', type: 'Selector' })]);
+  await other.get(setupActionProvider).switchProfile();
+  await vi.waitFor(() => expect(other.get(groupsProvider)).toEqual([]));
 });

@@ -78,10 +78,11 @@ class ProfilesAction extends Action {
     if (profile) await this.putProfile(profile);
   }
 
-  /** The first profile becomes the current one. */
+  /** The profile becomes the current one if there is none. The stored ID may belong to a deleted profile. */
   async putProfile(profile: Profile): Promise<void> {
     const outcome = await this.set(Profiles.putProfile, profile);
-    if (outcome === 'written') this.set(currentProfileIdProvider, (current) => current ?? profile.id);
+    if (outcome === 'written' && !this.get(currentProfileProvider))
+      this.set(currentProfileIdProvider, profile.id);
   }
 
   async deleteProfile(id: bigint): Promise<void> {
