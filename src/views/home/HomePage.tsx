@@ -33,9 +33,16 @@ function Rail() {
   const setSideWidth = useSetAtom(sideWidthProvider);
   const rail = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    setSideWidth(rail.current?.offsetWidth ?? 0);
-    return () => setSideWidth(0);
-  }, [setSideWidth, showLabel]);
+    const measure = () => setSideWidth(rail.current?.offsetWidth ?? 0);
+    measure();
+    // The labels' width changes with the language, the text size and the font.
+    const observer = new ResizeObserver(measure);
+    observer.observe(rail.current!);
+    return () => {
+      observer.disconnect();
+      setSideWidth(0);
+    };
+  }, [setSideWidth]);
   const texts = useAppLocalizations();
   return (
     <div className={css.rail} ref={rail}>
