@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } fro
 import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { newStore, type Store } from '../common/atoms.ts';
 import { deferred } from '../common/timing.ts';
+import { app } from '../native/app.ts';
 import { wifiSsidManager } from '../native/wifi-ssid.ts';
 import {
   batteryOptimizationDisableProvider,
@@ -65,11 +66,12 @@ test('permanentlyDenied is kept until the permission is granted', async () => {
 });
 
 test('after a visit to the battery settings, the check is retried until the change shows', async () => {
-  await describePhone({ batteryOptimizationDisabled: false });
+  await describePhone({ batteryOptimizationDisabled: true });
+  const state = vi.spyOn(app, 'isBatteryOptimizationDisabled').mockResolvedValueOnce(false);
+  onTestFinished(() => state.mockRestore());
   permissions().batteryCheckRequested = true;
   const check = permissions().checkBatteryOptimization();
   expect(store.get(loadingProvider('batteryOptimization'))).toBe(true);
-  await describePhone({ batteryOptimizationDisabled: true });
   await check;
   expect(store.get(batteryOptimizationDisableProvider)).toBe(true);
   expect(permissions().batteryCheckRequested).toBe(false);

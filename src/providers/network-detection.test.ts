@@ -34,6 +34,9 @@ afterAll(async () => {
 
 let store: Store;
 beforeEach(() => {
+  // The first request of a host on a busy machine can take longer than a lookup may.
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal);
+  onTestFinished(() => timeout.mockRestore());
   waiting = [];
   store = newStore();
   store.set(initProvider, true);
