@@ -210,6 +210,17 @@ test('a core that hangs is detected and replaced', async () => {
   await expect.poll(() => app.store.get(coreStatusProvider)).toBe('connected');
 });
 
+test('a start requested while a lost core is being detected continues on the new core', async () => {
+  await app.setup.updateStatus(false);
+  app.stubs.set('getIsInit', async () => {
+    void app.setup.updateStatus(true);
+    return null;
+  });
+  await app.store.get(coreActionProvider).checkCore();
+  await app.expectRunning(true);
+  expect(notices()).toEqual([]);
+});
+
 test('a core that does not confirm a stop is terminated', async () => {
   app.stubs.set('stopListener', async () => null);
   await app.setup.updateStatus(false);

@@ -4,7 +4,7 @@ import { coreController } from '../core/core-controller.ts';
 import { service } from '../core/service.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 import { showNotifier } from '../navigation/messages.ts';
-import { isStartProvider } from '../providers/running.ts';
+import { isListeningProvider, isStartProvider } from '../providers/running.ts';
 import { disconnectCore } from './connect/connect-core.ts';
 import { setupActionProvider } from './setup-action.ts';
 
@@ -34,8 +34,12 @@ class CoreAction extends Action {
 
   /** Checks that the core is alive, and replaces it if it is gone or hung. */
   async checkCore(): Promise<void> {
-    if (service.isConnected && !(await coreController.getIsInit()))
-      await this.#lose(this.get(isStartProvider) ? currentAppLocalizations().coreLost : '');
+    if (service.isConnected && !(await coreController.getIsInit())) {
+      const isStarted = this.get(isStartProvider);
+      // A start that was requested during the check has no traffic to lose, so it continues on the new core.
+      if (isStarted && !this.get(isListeningProvider)) return this.initCore();
+      await this.#lose(isStarted ? currentAppLocalizations().coreLost : '');
+    }
     await this.tryInitCore();
   }
 
