@@ -4,6 +4,7 @@ import { deferred } from '../../../common/timing.ts';
 import { coreController } from '../../../core/core-controller.ts';
 import { Delay, Group, Proxy } from '../../../models/proxies.ts';
 import { groupsProvider } from '../../../providers/proxies.ts';
+import { sessionRevisionProvider } from '../../state.ts';
 import {
   groupTestEndProvider,
   groupTestProgressProvider,
@@ -39,19 +40,20 @@ test.each([
   [[0, -1, 180], 180, 180],
   [[-1, -1, -1], null, -1],
 ])('of the delays %j the home tab keeps %s and the list %s', async (delays, latency, listed) => {
-  const { store, shown } = setUp({ HK: [...delays] });
-  store.set(homeLatencyProvider, 1);
+  const { store, shown } = setUp({ HK: [50, 50, 50, ...delays] });
+  await measureLatency(store);
+  expect(store.get(homeLatencyProvider)).toBe(50);
   await measureLatency(store);
   expect(store.get(homeLatencyProvider)).toBe(latency);
   await expect.poll(() => shown('HK')).toBe(listed);
 });
 
 test('a built-in target is not measured and clears the latency', async () => {
-  const { store, getDelay } = setUp({ DIRECT: [] });
-  store.set(homeLatencyProvider, 1);
+  const { store, getDelay } = setUp({ HK: [50, 50, 50], DIRECT: [] });
+  await measureLatency(store);
   await measureLatency(store, { group: 'Proxy', node: 'DIRECT' });
   expect(store.get(homeLatencyProvider)).toBeNull();
-  expect(getDelay).not.toHaveBeenCalled();
+  expect(getDelay).toHaveBeenCalledTimes(3);
 });
 
 test('a slow measurement of the previous line does not replace that of the new one', async () => {
@@ -62,6 +64,18 @@ test('a slow measurement of the previous line does not replace that of the new o
   timeout.resolve(-1);
   await previous;
   expect(store.get(homeLatencyProvider)).toBe(80);
+});
+
+test('the next account does not see the latency of the previous one, nor a late result', async () => {
+  const late = deferred<number>();
+  const { store } = setUp({ HK: [80, 80, 80, late.promise, 80, 80] });
+  await measureLatency(store);
+  const measurement = measureLatency(store);
+  store.set(sessionRevisionProvider, 1);
+  expect(store.get(homeLatencyProvider)).toBeNull();
+  late.resolve(80);
+  await measurement;
+  expect(store.get(homeLatencyProvider)).toBeNull();
 });
 
 test('a group test retries only timeouts, three times at most, and then cools down', async () => {

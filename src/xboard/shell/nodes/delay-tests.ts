@@ -14,6 +14,7 @@ import {
   realTestUrlProvider,
 } from '../../../providers/proxies.ts';
 import { currentProfileIdProvider } from '../../../providers/settings.ts';
+import { sessionRevisionProvider } from '../../state.ts';
 import { isSpecialName, XbNodesAdapter, type XbGroupSummary, type XbLine } from './node-groups.ts';
 
 const attempts = 3;
@@ -39,9 +40,12 @@ export const nodeDelayProvider = atomTree((key: readonly [node: string, testUrl:
   derived((get) => (get(measuringProvider(key[0])) > 0 ? 0 : get(delayProvider(key)))),
 );
 
-/** The last measured delay of the line in use, in milliseconds. Null before the first and after a failed one. */
-export const homeLatencyProvider = holder<number | null>(null);
+/** One for each session, because the next account has other lines. */
+const latencyProvider = atomFamily((_session: number) => holder<number | null>(null));
 const latencyRoundProvider = atom(0);
+
+/** The last measured delay of the line in use, in milliseconds. Null before the first and after a failed one. */
+export const homeLatencyProvider = atom((get) => get(latencyProvider(get(sessionRevisionProvider))));
 
 /** Measures a line, by default the one in use, and keeps the best of three results. Never rejects. */
 export async function measureLatency(
@@ -49,12 +53,13 @@ export async function measureLatency(
   line = access.get(XbNodesAdapter.currentLine),
 ): Promise<void> {
   const { get, set } = access;
+  const latest = latencyProvider(get(sessionRevisionProvider));
   const round = get(latencyRoundProvider) + 1;
   set(latencyRoundProvider, round);
   const target = line && proxyBehind(access, line);
   const latency = target && (await whileMeasuring(access, target.name, () => bestDelay(access, target)));
   // A dead node takes 15 seconds to fail; by then the user may have picked another.
-  if (round === get(latencyRoundProvider)) set(homeLatencyProvider, latency);
+  if (round === get(latencyRoundProvider)) set(latest, latency);
 }
 
 /** A tap on a member of a group: picks it and measures it for the home tab. */
