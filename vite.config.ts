@@ -34,6 +34,8 @@ export default defineConfig({
     testTimeout: 600_000,
     hookTimeout: 600_000,
     expect: { poll: { timeout: 60_000 } },
+    // Vitest ignores this one in a project.
+    browser: { connectTimeout: 300_000 },
     projects: [
       {
         extends: true,
@@ -57,7 +59,6 @@ export default defineConfig({
             enabled: true,
             commands: browserCommands,
             headless: true,
-            connectTimeout: 300_000,
             screenshotFailures: false,
             provider: playwright({
               launchOptions: launchOptions(),
