@@ -77,8 +77,8 @@ const head = (nonce: string, { isDark, textScale }: Look) => `<meta charset="utf
 html { color-scheme: ${isDark ? 'dark' : 'light'}; }
 body {
   margin: 0; padding: 20px; box-sizing: border-box; overflow-wrap: anywhere;
-  font-family: system-ui, -apple-system, "Segoe UI", "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei",
-    "Noto Sans SC Variable", sans-serif;
+  font-family: -apple-system, "Segoe UI", Roboto, "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei",
+    "Noto Sans SC Variable", system-ui, sans-serif;
   font-size: ${15 * textScale}px; line-height: 1.75;
   background: ${isDark ? '#111318' : '#ffffff'}; color: ${isDark ? '#e5e7eb' : '#202124'};
 }
