@@ -5,6 +5,7 @@ import { startComponentPanel } from '../../../../testing/panel/component-panel.t
 import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
 import { AppUpdateModel } from '../../../panelkit/api/app-version.ts';
 import { XbApkDownloader } from '../../updates/apk-download.ts';
+import { updateServiceProvider } from '../../updates/update-check.ts';
 import { showXbUpdateDialog } from './open-update.tsx';
 
 const dialog = page.getByRole('dialog', { name: '发现新版本' });
@@ -16,6 +17,8 @@ afterEach(() => void vi.restoreAllMocks());
 /** Offers version 33 without a package; the feed has moved on to 34, with the given fields replaced. */
 async function offer({ feed = {}, force = false } = {}) {
   const { store, onPanel } = await startComponentPanel();
+  // Otherwise the dialog could get the response of a start-up check that is still in flight.
+  await store.get(updateServiceProvider).check();
   const announce = (fields: object) =>
     onPanel((panel, version) => void (panel.data.version = version), {
       version_code: 34,
