@@ -32,7 +32,7 @@ export function TooltipText({ children, lines = 1 }: TooltipTextProps) {
       style={lines > 1 ? { WebkitLineClamp: lines } : undefined}
     >
       {children}
-      {isShown && <Tooltip text={children} over={text} onClosed={() => setShown(false)} />}
+      {isShown && <Tooltip text={children} over={text} setShown={setShown} />}
     </span>
   );
 }
@@ -49,10 +49,10 @@ const margin = 8;
 interface TooltipProps {
   text: string;
   over: RefObject<Element | null>;
-  onClosed: () => void;
+  setShown: (isShown: boolean) => void;
 }
 
-function Tooltip({ text, over, onClosed }: TooltipProps) {
+function Tooltip({ text, over, setShown }: TooltipProps) {
   const bubble = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
     const element = bubble.current!;
@@ -68,17 +68,18 @@ function Tooltip({ text, over, onClosed }: TooltipProps) {
     const stop = new AbortController();
     const { signal } = stop;
     let timer: ReturnType<typeof setTimeout> | undefined;
+    const close = () => setShown(false);
     // The tooltip stays while the pointer is down, and briefly after it is released.
-    const released = () => (timer = setTimeout(onClosed, shownFor));
+    const released = () => (timer = setTimeout(close, shownFor));
     for (const type of ['pointerup', 'keyup'])
       window.addEventListener(type, released, { signal, once: true });
     for (const type of ['pointerdown', 'scroll', 'pointercancel'])
-      window.addEventListener(type, onClosed, { signal, capture: true });
+      window.addEventListener(type, close, { signal, capture: true });
     return () => {
       stop.abort();
       clearTimeout(timer);
     };
-  });
+  }, [setShown]);
   return (
     <span ref={bubble} popover="manual" className={css.tooltip} aria-hidden>
       {text}
