@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page, userEvent } from 'vitest/browser';
 import { NavigatorView, useShow } from '../../navigation/NavigatorView.tsx';
@@ -206,4 +206,20 @@ test('touch swipes between tabs and scrolls their lists; only adjacent pages are
   await expect.element(page.getByText('Page c')).toBeInViewport({ ratio: 0.1 });
   await page.getByRole('tab', { name: 'Tab a' }).click();
   await expect.element(page.getByText('Page a')).toBeInViewport();
+});
+
+test('a tab tapped just as the previous slide ends stays selected', async () => {
+  const motion = vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: false } as MediaQueryList);
+  onTestFinished(() => motion.mockRestore());
+  await render(
+    <NavigatorView>
+      <Tabs />
+    </NavigatorView>,
+  );
+  await expect.element(page.getByText('Page b')).toBeInViewport();
+  const tap = (name: string) => (page.getByRole('tab', { name }).element() as HTMLElement).click();
+  document.addEventListener('scrollend', () => tap('Tab b'), { capture: true, once: true });
+  tap('Tab c');
+  await expect.element(page.getByRole('tab', { name: 'Tab b', selected: true })).toBeVisible();
+  await expect.element(page.getByText('Page b')).toBeInViewport();
 });

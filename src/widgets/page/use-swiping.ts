@@ -10,6 +10,8 @@ import { prefersReducedMotion } from '../../theme/motion.ts';
 export function useSwiping(shown: number, onSwiped: (index: number) => void, maxSlide = 1) {
   const pages = useRef<HTMLDivElement>(null);
   const isFirst = useRef(true);
+  /** True while the container scrolls to `shown`, unless the user interferes. */
+  const isSliding = useRef(false);
   // Tracked separately from `shown`: quick successive swipes pass several pages but fire only one `scrollend`.
   const [position, setPosition] = useState(shown);
   useLayoutEffect(() => {
@@ -19,13 +21,20 @@ export function useSwiping(shown: number, onSwiped: (index: number) => void, max
     const slides = isNear && !isFirst.current && !prefersReducedMotion();
     element.scrollTo({ left, behavior: slides ? 'smooth' : 'instant' });
     isFirst.current = false;
+    isSliding.current = positionOf(element) !== shown;
   }, [shown, maxSlide]);
+  const stopSliding = () => (isSliding.current = false);
   const handlers = {
     onScroll: () => setPosition(positionOf(pages.current!)),
+    onPointerDown: stopSliding,
     onScrollEnd({ target }: UIEvent) {
-      if (target !== pages.current) return;
-      const index = Math.round(positionOf(pages.current));
-      if (index !== shown) onSwiped(index);
+      const element = pages.current!;
+      if (target !== element) return;
+      const index = Math.round(positionOf(element));
+      if (index === shown) stopSliding();
+      // Not a swipe, but the late end of an earlier slide, or a resize: go on.
+      else if (isSliding.current) element.scrollTo({ left: shown * element.clientWidth, behavior: 'smooth' });
+      else onSwiped(index);
     },
   };
   return { pages, handlers, position };
