@@ -46,6 +46,8 @@ test.each(views)('pages, sheets and dialogs opened from the gallery are accessib
   const { container } = await render(<Gallery topic="pages" {...view} />);
   for (const opener of page.getByRole('main').getByRole('button').elements()) {
     await userEvent.click(opener);
+    // A message's dialog is loaded on demand, so Escape could come too early.
+    await expect.poll(() => container.querySelector('[data-surface], [role=status] button')).not.toBeNull();
     expect(await allViolations(container), opener.textContent).toEqual([]);
     await userEvent.keyboard('{Escape}');
     await expect.poll(() => container.querySelector('[data-surface]')).toBeNull();
