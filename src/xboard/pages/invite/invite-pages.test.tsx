@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
 import { button, expectText, startShop } from '../../../../testing/panel/start-shop.ts';
 import { skipBackoff } from '../../../../testing/panel/skip-backoff.ts';
+import { orderWritesProvider } from '../orders/order-writes.ts';
 import { CommissionRecordsPage } from './CommissionRecordsPage.tsx';
 import { InviteCommissionPage } from './InviteCommissionPage.tsx';
 import { ShareFriendPage } from './ShareFriendPage.tsx';
@@ -46,6 +47,19 @@ test('the page opens without a code and without share links, and locks withdrawa
   await expect.element(button('复制')).toBeDisabled();
   await expect.element(button('满 ¥200 可提现')).toBeDisabled();
   await expect.element(page.getByText(/已生效|主要地址/)).not.toBeInTheDocument();
+});
+
+test('the balance follows an order that takes from it, and its cancellation', async () => {
+  const shop = await startShop(withCode);
+  await showXbPage(<InviteCommissionPage />, shop);
+  const expectBalance = (text: string) =>
+    expect.element(page.getByRole('definition').nth(1)).toHaveTextContent(text);
+  await expectBalance('¥10.50');
+  const writes = shop.store.get(orderWritesProvider);
+  const order = await writes.create({ planId: 1n, period: 'monthly' });
+  await expectBalance('¥0.00');
+  if (order?.ok) await writes.cancel(order.value);
+  await expectBalance('¥10.50');
 });
 
 test('the share page copies no invite code, and says when copying fails', async () => {

@@ -3,7 +3,7 @@
  * a page while its call is in flight and open it again.
  */
 import { Action, action, holder } from '../../../common/atoms.ts';
-import { pendingOrderProvider } from '../../panel/account-data.ts';
+import { inviteInfoProvider, pendingOrderProvider } from '../../panel/account-data.ts';
 import type { CheckoutOutcomeUi, XbPlanPeriod } from '../../panel/models.ts';
 import { wasNeverSent, type XbResult } from '../../panel/results.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
@@ -26,7 +26,7 @@ class OrderWrites extends Action {
     this.set(isCreatingOrderProvider, true);
     const result = await this.get(xboardServiceProvider).createOrder(planId, period, couponCode);
     // The next try waits for the banner, which shows whether this one left an order behind.
-    void this.#reloadPendingOrder(result).then(() => this.set(isCreatingOrderProvider, false));
+    void this.#reloadAccountData(result).then(() => this.set(isCreatingOrderProvider, false));
     return result;
   }
 
@@ -48,13 +48,16 @@ class OrderWrites extends Action {
     this.#inFlight.set(tradeNo, all);
     const [result] = await all;
     if (this.#inFlight.get(tradeNo) === all) this.#inFlight.delete(tradeNo);
-    void this.#reloadPendingOrder(result);
+    void this.#reloadAccountData(result);
     return result;
   }
 
   /** Also after a failure: the panel may have carried the call out, or rejected it because the banner is out of date. */
-  async #reloadPendingOrder(result: XbResult<unknown>): Promise<void> {
-    if (!wasNeverSent(result)) await this.set(pendingOrderProvider);
+  async #reloadAccountData(result: XbResult<unknown>): Promise<void> {
+    if (wasNeverSent(result)) return;
+    // An order takes from the account's balance, and its cancellation gives that back.
+    if (this.get(inviteInfoProvider).value) void this.set(inviteInfoProvider);
+    await this.set(pendingOrderProvider);
   }
 }
 
