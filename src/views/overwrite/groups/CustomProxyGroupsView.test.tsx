@@ -63,7 +63,8 @@ test('a group needs a unique name; a cleared number is stored as null', async ()
 });
 
 test('members that are added, removed and moved in quick succession are all saved', async () => {
-  const { navigator } = await show({ proxies: ['Gone', 'North', 'DIRECT'] });
+  // The page offers no basic target unless it also offers a proxy or group, so there is a second group.
+  const { navigator } = await show({ proxies: ['Gone', 'North', 'DIRECT'] }, { name: 'Other' });
   await button(/^Mine/).click();
   await expect.element(button('Save')).toBeVisible();
   const save = button('Save').element() as HTMLElement;
@@ -80,7 +81,7 @@ test('members that are added, removed and moved in quick succession are all save
   navigator.back();
   save.click();
   await expect.element(sheet).not.toBeInTheDocument();
-  expect(await stored()).toMatchObject([{ proxies: ['DIRECT', 'Gone', 'South', 'REJECT'] }]);
+  expect((await stored())[0]).toMatchObject({ proxies: ['DIRECT', 'Gone', 'South', 'REJECT'] });
 });
 
 test('providers are a separate member list, which "include all" does not clear', async () => {
@@ -102,14 +103,25 @@ test('providers are a separate member list, which "include all" does not clear',
 });
 
 test('Tab reaches a section of choices that starts off screen', async () => {
-  await show({}, ...Array.from({ length: 8 }, (_, i) => ({ name: `Group ${i}` })));
+  await show({ proxies: ['North'] }, ...Array.from({ length: 8 }, (_, i) => ({ name: `Group ${i}` })));
   await button(/^Mine/).click();
-  await button(/^Select proxies/).click();
+  // The count appears once the core has reported the proxies.
+  await button('Select proxies 1').click();
   await sheet.getByRole('button', { name: 'Add', exact: true }).click();
   await expect.element(button('Add DIRECT')).toBeVisible();
   const focused = () => document.activeElement?.ariaLabel;
   for (let tabs = 0; tabs < 40 && focused() !== 'Add South'; tabs++) await userEvent.tab();
   expect(focused()).toBe('Add South');
+});
+
+test('a renamed group does not offer itself as a member under its old name', async () => {
+  await show({}, { name: 'Second' });
+  await button(/^Mine/).click();
+  await page.getByRole('textbox', { name: 'Name' }).fill('Renamed');
+  await button(/^Select proxies/).click();
+  await sheet.getByRole('button', { name: 'Add', exact: true }).click();
+  await expect.element(button('Add Second')).toBeVisible();
+  expect(button('Add Mine').query()).toBeNull();
 });
 
 test('a group is deleted by its stored name, not the edited one', async () => {

@@ -41,7 +41,9 @@ const proxies = {
     const free = <T extends { name: string }>(items: readonly T[]) =>
       items.filter(({ name }) => !taken.has(name));
     const basic = free(RuleTarget.names.map((name) => ({ name, detail: name.toLowerCase() })));
-    const groups = free(data.proxyGroups).map(({ name, type }) => ({
+    // A renamed group is still known by its old name until it is saved.
+    const otherGroups = data.proxyGroups.filter(({ id }) => id !== group.id);
+    const groups = free(otherGroups).map(({ name, type }) => ({
       name,
       detail: String(GroupType.wire[type]),
     }));
