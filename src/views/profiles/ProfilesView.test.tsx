@@ -5,6 +5,7 @@ import { storeWithCore } from '../../../testing/app-core.ts';
 import { appPath } from '../../common/app-path.ts';
 import type { Store } from '../../common/atoms.ts';
 import { connectComponentHost } from '../../../testing/component-host.ts';
+import { holdCall } from '../../../testing/hold-call.ts';
 import { newProfile, type Profile } from '../../models/profile.ts';
 import { profileProvider } from '../../providers/current-profile.ts';
 import { Profiles, profilesProvider } from '../../providers/database/profiles.ts';
@@ -165,6 +166,27 @@ test('the editor keeps a text that the core rejects, and asks before discarding 
   await button('Save').click();
   await expect.element(field('Name')).not.toBeInTheDocument();
   expect(await fileOf(work!)).toBe(good);
+});
+
+test('the editor opens only once, and only while the form is open', async () => {
+  const [work] = await open({ label: 'Work' });
+  await choose('Edit');
+  await expect.element(button('Edit')).toBeVisible();
+  const edit = button('Edit').element() as HTMLElement;
+  edit.click();
+  edit.click();
+  await expect.element(field('Work')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(field('Work')).not.toBeInTheDocument();
+
+  const reading = holdCall(/file\.read"/);
+  edit.click();
+  await reading.reached;
+  await userEvent.keyboard('{Escape}');
+  await expect.element(field('Name')).not.toBeInTheDocument();
+  reading.release();
+  await fileOf(work!);
+  await expect.element(button('Save')).not.toBeInTheDocument();
 });
 
 test("the preview shows the chosen profile, not the current one, with the app's settings applied", async () => {

@@ -6,7 +6,7 @@ import { profileFileActionProvider } from '../../actions/profiles/profile-file-a
 import { safeRun } from '../../actions/safe-run.ts';
 import { textOfBytes } from '../../actions/text-import.ts';
 import { displayLabel, type Profile } from '../../models/profile.ts';
-import { useShow } from '../../navigation/NavigatorView.tsx';
+import { useRoute, useShow } from '../../navigation/NavigatorView.tsx';
 import { ProfileFileEditor } from './ProfileFileEditor.tsx';
 
 interface FileInfo {
@@ -19,6 +19,7 @@ export function useProfileFile(profile: Profile) {
   const { id } = profile;
   const action = useAtomValue(profileFileActionProvider);
   const show = useShow();
+  const form = useRoute();
   const [info, setInfo] = useState<FileInfo>();
   /** The content that a save will store. */
   const [pending, setPending] = useState<Uint8Array | null>(null);
@@ -46,7 +47,8 @@ export function useProfileFile(profile: Profile) {
       const text = await safeRun(async () =>
         textOfBytes(pending ?? (await action.read(id)) ?? new Uint8Array()),
       );
-      if (text === undefined) return;
+      // While the file was read, the form may have been closed, or a double tap may have opened the editor.
+      if (text === undefined || form?.navigator.top !== form) return;
       const content = <ProfileFileEditor title={displayLabel(profile)} text={text} />;
       const edited = await show<string>({ surface: 'page', content });
       if (edited !== undefined) replace(new TextEncoder().encode(edited));
