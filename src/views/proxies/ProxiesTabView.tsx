@@ -32,7 +32,8 @@ export function ProxiesTabView({ ref }: { ref: Ref<ProxyGrid> }) {
   const shown = useAtomValue(shownGroupProvider)?.name;
   const proxies = useAtomValue(proxiesActionProvider);
   const tabs = useMemo(() => groups.map((group) => ({ id: group.name, title: group.name, group })), [groups]);
-  // If the current group is gone, the group shown instead becomes the current one.
+  // If the current group is gone, the group shown instead becomes the current one. Not on mount: right after a profile
+  // switch, the groups are still those of the old profile.
   useWhenChanged(groups.map(({ name }) => name).join('\n'), () => {
     if (shown) proxies.updateCurrentGroupName(shown);
   });
@@ -56,9 +57,9 @@ export function ProxiesTabView({ ref }: { ref: Ref<ProxyGrid> }) {
   );
 }
 
-/** Calls `onChanged` on mount and when `value` changes, but not when a hidden page is merely shown again. */
+/** Calls `onChanged` when `value` changes, but not on mount or when a hidden page is shown again. */
 function useWhenChanged(value: string, onChanged: () => void) {
-  const last = useRef<string>(null);
+  const last = useRef(value);
   useEffect(() => {
     if (last.current !== value) onChanged();
     last.current = value;

@@ -68,6 +68,18 @@ test('the tabs follow the profile, the search and the sheet of all groups', asyn
   expect(profile().currentGroupName).toBe('A');
 });
 
+test("a new profile keeps its last tab while the page still shows the old profile's groups", async () => {
+  store.set(groupsProvider, [group('Old', 'Selector', proxies(1, 'old'))]);
+  await store.set(Profiles.updateProfile, profile().id, (old) => ({ ...old, currentGroupName: 'Last' }));
+  await showPage(<ProxiesView />, { store });
+  await expect.element(button('old 0')).toBeInViewport();
+  store.set(groupsProvider, [
+    group('First', 'Selector', proxies(1, 'first')),
+    group('Last', 'Selector', proxies(1, 'last')),
+  ]);
+  await expect.element(button('last 0')).toBeInViewport();
+});
+
 test('a tap selects the proxy in groups that allow selection', async () => {
   const change = vi.spyOn(store.get(proxiesActionProvider), 'changeProxyDebounce').mockReturnValue();
   store.set(groupsProvider, [
