@@ -37,14 +37,16 @@ test('the list follows the newest request until the user scrolls, and then keeps
   store.set(Requests.add, ...requests(1000, 300));
   await expect.element(page.getByText('tcp://site1299.test:443')).toBeInViewport();
 
-  await userEvent.wheel(button('tcp://site1299.test:443'), { delta: { y: 600 } });
+  const newest = button('tcp://site1299.test:443');
+  const list = newest.element().closest('ul')!.parentElement!;
+  await userEvent.wheel(newest, { delta: { y: 600 } });
+  await expect.poll(() => list.scrollTop).toBe(600);
   const read = page.getByText('tcp://site1293.test:443');
-  await expect.element(read).toBeInViewport();
-  const { top } = read.element().getBoundingClientRect();
+  const topOfRead = () => read.element().getBoundingClientRect().top;
+  const top = topOfRead();
   store.set(Requests.add, ...requests(1300, 50));
-  const list = read.element().closest('ul')!.parentElement!;
   await expect.poll(() => list.scrollTop).toBeGreaterThan(5000);
-  expect(read.element().getBoundingClientRect().top).toBeCloseTo(top, 0);
+  await expect.poll(topOfRead).toBeCloseTo(top, 0);
 
   await button('Follow the newest').click();
   await expect.element(page.getByText('tcp://site1349.test:443')).toBeInViewport();

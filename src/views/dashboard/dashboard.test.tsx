@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { coreActionProvider } from '../../actions/core-action.ts';
@@ -41,9 +42,9 @@ test('cards are removed and added in edit mode, and the last one is restored if 
   expect(savedCards(store)).toEqual(['outboundMode']);
 
   await button('Add').click();
-  await expect.element(button('Add: TUN')).not.toBeInTheDocument();
   await button('Add: VPN').click();
   await expect.element(button('Add: VPN')).not.toBeInTheDocument();
+  expect(button('Add: TUN').query()).toBeNull();
   expect(savedCards(store)).toEqual(['outboundMode', 'vpnButton']);
   navigator.back();
 
@@ -131,10 +132,12 @@ test('the start button applies only the last tap, and then shows the actual stat
     .mockImplementation(async (start) => store.set(runTimeProvider, start ? 0 : null));
   await expect.element(named('Start')).toBeVisible();
   const toggle = named('Start').element() as HTMLElement;
-  for (const next of ['Stop', 'Start', 'Stop']) {
-    toggle.click();
-    await expect.element(named(next)).toBeVisible();
-  }
+  /** Checks the new look in the same tick, so that the debounce cannot fire before it or between two taps. */
+  const tap = (next: string) => {
+    flushSync(() => toggle.click());
+    expect(named(next).query()).toBe(toggle);
+  };
+  for (const next of ['Stop', 'Start', 'Stop']) tap(next);
   await expect.poll(() => updateStatus.mock.calls).toEqual([[true]]);
   await expect.element(named('Stop')).toBeVisible();
   store.set(runTimeProvider, 3_661_000);
@@ -145,7 +148,6 @@ test('the start button applies only the last tap, and then shows the actual stat
   await expect.element(named('Start')).toBeVisible();
   // A start that changes nothing leaves the button as it was.
   updateStatus.mockResolvedValue();
-  toggle.click();
-  await expect.element(named('Stop')).toBeVisible();
+  tap('Stop');
   await expect.element(named('Start')).toBeVisible();
 });
