@@ -5,7 +5,7 @@ import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { removeUnfinished } from './disk.ts';
-import { chooseEdition } from './edition.ts';
+import { chooseEdition, type Edition } from './edition.ts';
 import { geoDataRoutes } from './geo-data.ts';
 import type { Device } from './handlers.ts';
 import { lockDataFolder } from './lock.ts';
@@ -37,6 +37,22 @@ async function start(): Promise<() => Promise<void>> {
   await mkdir(join(resolve(wanted), 'home'), { recursive: true });
   const folder = await realpath(wanted);
   const lock = await lockDataFolder(folder);
+  try {
+    const host = await startIn(folder, edition);
+    await lock.write(host.address);
+    console.log(`Lumvane runs at ${host.address}/`);
+    return async () => {
+      await host.stop();
+      await lock.release();
+    };
+  } catch (error) {
+    // Otherwise the lock would count as held as soon as another process has this pid.
+    await lock.release();
+    throw error;
+  }
+}
+
+async function startIn(folder: string, edition: Edition) {
   const home = join(folder, 'home');
   // Profiles hold passwords.
   await chmod(folder, 0o700);
@@ -76,14 +92,14 @@ async function start(): Promise<() => Promise<void>> {
     handlers: services.handlers,
     routes: { ...services.routes, ...geoDataRoutes, ...running.routes },
   });
-  await lock.write(server.address);
   if (running.greeting) console.log(running.greeting);
-  console.log(`Lumvane runs at ${server.address}/`);
-  return async () => {
-    running.stop?.();
-    await server.close();
-    await services.stop();
-    await lock.release();
+  return {
+    address: server.address,
+    async stop() {
+      running.stop?.();
+      await server?.close();
+      await services.stop();
+    },
   };
 }
 
