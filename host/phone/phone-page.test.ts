@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
+import { request, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
@@ -39,6 +41,13 @@ test('the settings page saves a valid description and rejects invalid or forged 
   expect(await press({ do: 'describe', value: '{ "sdk": "new" }' })).toBe(400);
   expect(await press({ do: 'describe', value: '{}' }, 'http://site.test')).toBe(403);
   expect(await press({ do: 'describe', value: '{}', secret: 'guessed' })).toBe(403);
-  expect(await press({ do: 'describe', value: ' '.repeat(2_000_000) })).toBe(403);
   expect(await now()).toBe(value);
+
+  // A form that is too large is rejected by its headers, before any of it is read.
+  const headers = { Origin: host.address, 'Content-Length': 2_000_000 };
+  const large = request(address(), { method: 'POST', headers }).on('error', () => {});
+  large.flushHeaders();
+  const [response] = (await once(large, 'response')) as [IncomingMessage];
+  expect(response.statusCode).toBe(403);
+  large.destroy();
 });
