@@ -39,6 +39,7 @@ test.each([
 test('null keys count as absent; unknown keys and merge keys are accepted', () => {
   const { groups, proxies } = readConfig(
     readDocument(`
+geox-url: { mmdb: null }
 base: &base { type: odd, port: 1 }
 proxies: [{ <<: *base, name: P }]
 proxy-groups:

@@ -33,7 +33,7 @@ export const Settings = record(
     keepAliveInterval: int.lenient(0),
     externalController: text.lenient(''),
     globalUa: text.lenient(''),
-    geoxUrl: map(text).or(new Map()),
+    geoxUrl: map(text).lenient(new Map()),
     hosts: map(json).or(new Map()),
   },
   kebab,

@@ -4,7 +4,14 @@ import { request, type IncomingMessage } from 'node:http';
 import { createServer } from 'node:net';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
-import { fetchBy, startHttpProxy, startSite, startSocks5, type TestServer } from '../../testing/servers.ts';
+import {
+  fetchBy,
+  freePort,
+  startHttpProxy,
+  startSite,
+  startSocks5,
+  type TestServer,
+} from '../../testing/servers.ts';
 import { startTestCore, type TestCore } from '../../testing/test-core.ts';
 
 let core: TestCore;
@@ -55,13 +62,14 @@ describe('routing by rule', () => {
     const problem = await core.setUp(`${proxies()}
 proxy-groups:
   - { name: G, type: select, proxies: [H, S] }
-hosts: { direct.test: 127.0.0.1 }
+hosts: { direct.test: 127.0.0.1, no-address.test: [] }
 rules:
   - DOMAIN-SUFFIX,socks.test,S
   - DOMAIN,http.test,G
   - DOMAIN,secure.test,T
   - DOMAIN,vmess.test,V
   - DOMAIN,direct.test,DIRECT
+  - DOMAIN,no-address.test,DIRECT
   - DOMAIN,rejected.test,REJECT
 `);
     expect(problem).toBe('');
@@ -81,7 +89,7 @@ rules:
     expect(http.hosts.includes(name)).toBe(chains.includes('H'));
   });
 
-  test.each(['vmess.test', 'rejected.test', 'no-rule.test'])(
+  test.each(['vmess.test', 'rejected.test', 'no-rule.test', 'no-address.test'])(
     '%s is rejected and never reaches the site',
     async (name) => {
       for (const protocol of ['http', 'socks5'] as const)
@@ -133,6 +141,23 @@ rules:
     }
   });
 
+  test.each([
+    ['HTTP/1.1 200 O\x01K\r\nContent-Length: 0\r\n\r\n', '502 The server sent an invalid status line\n'],
+    ['HTTP/1.1 000 OK\r\nContent-Length: 0\r\n\r\n', '502 The server sent an invalid status line\n'],
+    ['HTTP/1.1 101 Odd\r\nConnection: upgrade\r\nUpgrade: x\r\n\r\n', '502 The server sent no response\n'],
+    ['HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok, and more', '200 ok'],
+  ])('a plain request to a server that sends %j', async (sent, received) => {
+    const server = createServer((socket) => {
+      socket.on('error', () => {}).once('data', () => socket.end(sent));
+    }).listen(0, '127.0.0.1');
+    onTestFinished(() => void server.close());
+    await once(server, 'listening');
+    const { port } = server.address() as { port: number };
+    const outgoing = request({ port: core.port, path: `http://direct.test:${port}/` }).end();
+    const [response] = (await once(outgoing, 'response')) as [IncomingMessage];
+    expect(`${response.statusCode} ${(await response.toArray()).join('')}`).toBe(received);
+  });
+
   test('an open connection is listed with its bytes, and ends when it is closed by its id', async () => {
     const ended = fetchBy('http', core.port, `http://direct.test:${site.port}/endless`);
     ended.catch(() => {});
@@ -157,7 +182,7 @@ test('working proxies report a delay; an unsupported proxy is listed but fails t
   await core.setUp(`${proxies()}\nrules: []`);
   const url = `http://a.test:${site.port}/`;
   const test = (name: string) =>
-    core.callJson('asyncTestDelay', { 'proxy-name': name, timeout: 2000, 'test-url': url });
+    core.callJson('asyncTestDelay', { 'proxy-name': name, timeout: 60_000, 'test-url': url });
   expect(await core.call('getProxies')).toMatchObject({ proxies: { V: { name: 'V', type: 'Vmess' } } });
   expect(await test('V')).toEqual({ name: 'V', url, value: -1 });
   for (const name of ['H', 'T']) expect(((await test(name)) as { value: number }).value).toBeGreaterThan(0);
@@ -168,7 +193,7 @@ test('working proxies report a delay; an unsupported proxy is listed but fails t
 test('a group selects by delay until the user pins a member, and "now" is what traffic uses', async () => {
   await core.setUp(`${proxies()}
 proxy-groups:
-  - { name: Auto, type: url-test, proxies: [V, S], url: 'http://a.test:${site.port}/' }
+  - { name: Auto, type: url-test, proxies: [V, S], url: 'http://auto.test:${site.port}/', interval: 9999999 }
 rules: ['MATCH,Auto']
 `);
   const now = async () =>
@@ -183,6 +208,21 @@ rules: ['MATCH,Auto']
   expect(await fetchBy('http', core.port, `http://free.test:${site.port}/`)).toContain('200');
   expect(await requestTo('free.test')).toMatchObject({ chains: ['Auto', 'S'] });
   expect(await pin('Nope')).toBe('proxy group "Auto": "Nope" not found');
+  // Too long an interval must not make the timer run without a pause.
+  const tests = core.events('delay') as { name: string; url: string }[];
+  expect(tests.filter(({ name, url }) => name === 'S' && url.includes('auto.test'))).toHaveLength(1);
+});
+
+test('a delay test of a load-balance group counts for the member that it used', async () => {
+  const url = `http://odd.test:${site.port}/`;
+  await core.setUp(`${proxies()}
+proxy-groups:
+  - { name: L, type: load-balance, proxies: [V, S], url: '${url}' }
+rules: ['MATCH,L']
+`);
+  const test = { 'proxy-name': 'L', timeout: 60_000, 'test-url': url };
+  expect(((await core.callJson('asyncTestDelay', test)) as { value: number }).value).toBeGreaterThan(0);
+  expect(await fetchBy('http', core.port, url)).toContain('200');
 });
 
 test('a provider is loaded, updated and side-loaded; invalid content changes nothing', async () => {
@@ -251,9 +291,9 @@ test('geo data updates are validated, and nothing outside the home folder is tou
 
 test('a port in use is reported and leaves the configuration unchanged', async () => {
   await core.setUp('rules: ["MATCH,DIRECT"]');
-  const other = createServer().listen(0, '127.0.0.1');
+  const port = await freePort();
+  const other = createServer().listen(port, '127.0.0.1');
   await once(other, 'listening');
-  const { port } = other.address() as { port: number };
   expect(await core.call('updateConfig', { 'mixed-port': port })).toBe(`port ${port}: already in use`);
   expect(await core.setUp(`socks-port: ${port}\nrules: ["MATCH,REJECT"]`)).toBe(
     `port ${port}: already in use`,

@@ -55,8 +55,7 @@ export class Core {
     const network = () => ({ lookup: resolver.lookup, keepAlive: this.#settings.keepAliveInterval });
     this.tester = new Tester({
       delays: this.#delays,
-      connect: (proxies, name, target) =>
-        connectThrough(proxies.follow(name, target.host).proxy, target, network()),
+      connect: (proxy, target) => connectThrough(proxy, target, network()),
       isUnified: () => this.#settings.unifiedDelay,
       report: (delay) => report('delay', delay),
     });

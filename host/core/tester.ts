@@ -1,6 +1,6 @@
 /** Delay tests: those that the app requests, and the periodic ones of automatic groups. */
 import type { Socket } from 'node:net';
-import type { GroupEntry } from './config.ts';
+import type { GroupEntry, ProxyEntry } from './config.ts';
 import { measureDelay } from './delay-test.ts';
 import type { Delays, Proxies } from './proxies.ts';
 import type { Endpoint } from './connections/request.ts';
@@ -13,14 +13,16 @@ export interface Delay {
 
 interface Surroundings {
   delays: Delays;
-  connect: (proxies: Proxies, name: string, target: Endpoint) => Promise<Socket>;
+  connect: (proxy: ProxyEntry, target: Endpoint) => Promise<Socket>;
   isUnified: () => boolean;
   report: (delay: Delay) => void;
 }
 
 const concurrency = 10;
 const ownTimeout = 5000;
-const minInterval = 30;
+/** In milliseconds. Node runs a timer with a longer interval every millisecond. */
+const minInterval = 30_000;
+const maxInterval = 2 ** 31 - 1;
 
 export class Tester {
   readonly #around: Surroundings;
@@ -33,11 +35,13 @@ export class Tester {
 
   async test(proxies: Proxies, name: string, url: string, timeout: number): Promise<Delay> {
     const { connect, delays, isUnified, report } = this.#around;
-    const value = await measureDelay(url, (target) => connect(proxies, name, target), {
+    // The host matters: it decides which member of a load-balance group is used.
+    const { proxy } = proxies.follow(name, URL.canParse(url) ? new URL(url).hostname : '');
+    const value = await measureDelay(url, (target) => connect(proxy, target), {
       timeout,
       isUnified: isUnified(),
     });
-    delays.set(url, proxies.follow(name).proxy.name, value);
+    delays.set(url, proxy.name, value);
     const delay = { name, url, value };
     report(delay);
     return delay;
@@ -52,7 +56,7 @@ export class Tester {
     for (const group of proxies.groups.values()) {
       if (group.type !== 'url-test' && group.type !== 'fallback') continue;
       const test = () => void this.#testAll(proxies, group, signal);
-      const timer = setInterval(test, Math.max(minInterval, group.interval) * 1000);
+      const timer = setInterval(test, Math.min(Math.max(minInterval, group.interval * 1000), maxInterval));
       signal.addEventListener('abort', () => clearInterval(timer));
       test();
     }

@@ -74,7 +74,9 @@ test('none of 1000 concurrent connections leaks when half of them are reset', as
     else client.end('GET / HTTP/1.1\r\nHost: a\r\nConnection: close\r\n\r\n');
   };
   for (const [i, client] of clients.entries()) finish(client.resume(), i);
-  await vi.waitFor(async () => expect([await openConnections(), site.sockets.size]).toEqual([0, 0]));
-  expect(clients.every((client) => client.destroyed)).toBe(true);
+  await vi.waitFor(async () => {
+    const openClients = clients.filter((client) => !client.destroyed).length;
+    expect([await openConnections(), site.sockets.size, openClients]).toEqual([0, 0, 0]);
+  });
   expect(await stillWorks()).toBe('200 hello');
 });

@@ -46,7 +46,7 @@ async function tunnel(request: IncomingMessage, client: Socket, head: Buffer, op
 async function forward(request: IncomingMessage, response: ServerResponse, open: Open): Promise<void> {
   const [, host = '', path = ''] = /^http:\/\/([^/?#]+)(.*)$/i.exec(request.url ?? '') ?? [];
   const refuse = (status: number, text: string) => {
-    if (response.headersSent) return void response.destroy();
+    if (response.headersSent) return;
     response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8', Connection: 'close' });
     response.end(`${text}\n`);
   };
@@ -65,13 +65,14 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
     });
     response.once('close', () => remote.destroy());
     onward.on('error', (error) => refuse(502, error.message));
+    onward.once('close', () => refuse(502, 'The server sent no response'));
     onward.once('response', (upstream) => {
+      const { statusCode = 0, statusMessage = '' } = upstream;
+      // Node accepts any status line from a server, but throws when an invalid one is passed on.
+      if (statusCode < 100 || /[^\t -~\x80-\xff]/.test(statusMessage))
+        return refuse(502, 'The server sent an invalid status line');
       response.sendDate = false;
-      response.writeHead(
-        upstream.statusCode ?? 502,
-        upstream.statusMessage,
-        withoutHopByHop(upstream, responseHopByHop),
-      );
+      response.writeHead(statusCode, statusMessage, withoutHopByHop(upstream, responseHopByHop));
       pipeline(upstream, response, () => {});
     });
     if (client.destroyed) remote.destroy();

@@ -17,7 +17,10 @@ export class Resolver {
     const given = [hosts.get(name) ?? name].flat().map(String);
     // Looking up an IP address returns that address.
     const found = given.map((each) => systemLookup(each, { all: true, family: ipv6 || isIP(each) ? 0 : 4 }));
-    return (await Promise.all(found)).flat();
+    const all = (await Promise.all(found)).flat();
+    // A name without addresses in `hosts`. Node's sockets would throw where nothing can catch it.
+    if (all.length === 0) throw new Error(`${name} has no address`);
+    return all;
   }
 
   /** The first address, or null. */
