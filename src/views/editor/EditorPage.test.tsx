@@ -145,5 +145,5 @@ test('search counts its matches, wraps around and respects its options', async (
   await expect.element(result).toHaveTextContent('none');
   await userEvent.keyboard('{Escape}');
   await expect.element(field).not.toBeInTheDocument();
-  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  await expect.element(page.getByRole('textbox', { name: 'Unnamed' })).toHaveFocus();
 });

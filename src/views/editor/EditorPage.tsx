@@ -41,6 +41,7 @@ interface EditorPageProps {
 
 export function EditorPage({ content, languages, editableTitle, allowImport, ...props }: EditorPageProps) {
   const { onSave, onPop } = props;
+  const { unnamed } = useAppLocalizations();
   const [title, setTitle] = useState(props.title);
   const [editor, setEditor] = useState<Editor>();
   const [isReadOnly] = useState(!onSave);
@@ -72,7 +73,7 @@ export function EditorPage({ content, languages, editableTitle, allowImport, ...
           content={content ?? ''}
           languages={languages}
           isReadOnly={isReadOnly}
-          label={title}
+          label={title || unnamed}
           editor={editor}
           onChanged={setEditor}
         />
