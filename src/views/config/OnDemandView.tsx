@@ -2,6 +2,7 @@
 import { useAtom, useAtomValue, useStore } from 'jotai';
 import type { ReactNode } from 'react';
 import { permissionsProvider } from '../../actions/permissions.ts';
+import { moveItem } from '../../common/collections.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { app } from '../../native/app.ts';
 import { showMessage } from '../../navigation/messages.ts';
@@ -151,7 +152,7 @@ function ExcludedNetworks() {
           <ReorderList
             items={names}
             keyOf={(name) => name}
-            onMoved={(from, to) => setNames((now) => now.toSpliced(from, 1).toSpliced(to, 0, now[from]!))}
+            onMoved={(from, to) => setNames((now) => moveItem(now, from, to))}
           >
             {(name) => (
               <SelectedDecorationListItem
