@@ -25,6 +25,8 @@ const legacyItem = 'xb_access_token_v1';
 const legacyFallback = 'xb_access_token_v1_aesgcm';
 
 interface AppTokenStorage extends TokenStorage {
+  /** False only if certainly no token is stored. Never rejects. */
+  mayHaveToken(): Promise<boolean>;
   /** Deletes the secure items that the record does not name. A kill during a write or a deletion leaves one. */
   discardStrayItems(): Promise<void>;
 }
@@ -38,6 +40,7 @@ export function createTokenStorage(onFallback: () => void = () => {}): AppTokenS
     readToken: async () => null,
     writeToken: unavailable,
     deleteToken: unavailable,
+    mayHaveToken: async () => false,
     discardStrayItems: async () => {},
   };
 }
@@ -81,6 +84,10 @@ class RecoveringTokenStorage implements AppTokenStorage {
       SecureItems.discard(legacyItem);
       this.#removeLegacyFallback().catch(() => {});
     });
+  }
+
+  mayHaveToken(): Promise<boolean> {
+    return this.#withRecord(async ({ key, value }) => (key ?? value) !== undefined).catch(() => true);
   }
 
   discardStrayItems(): Promise<void> {

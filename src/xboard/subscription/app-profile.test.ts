@@ -12,6 +12,7 @@ import { profilesDao } from '../../database/profiles-dao.ts';
 import { newProfile } from '../../models/profile.ts';
 import { Profiles } from '../../providers/database/profiles.ts';
 import { appSettingProvider, currentProfileIdProvider } from '../../providers/settings.ts';
+import { SecureItems } from '../session/secure-items.ts';
 import { authStateNotifierProvider } from '../session/session.ts';
 import { ownerKeyProvider, xboardSdkProvider } from '../state.ts';
 import { subscriptionServiceProvider } from './sync.ts';
@@ -64,6 +65,21 @@ test.each([
   await expect.poll(() => app.store.get(xboardSdkProvider)!.getToken()).toBeNull();
   await killAndRestart(app);
   expect(await storedProfiles()).toEqual(noProfiles);
+});
+
+test('a start that cannot read the login in time keeps its profile for the next one', async () => {
+  const { store } = await startPanelApp({ email: anna });
+  await sync(store);
+  stopModule(store);
+  const reading = vi.spyOn(SecureItems, 'read').mockRejectedValue(new Error('Token storage timed out'));
+  onTestFinished(() => reading.mockRestore());
+  const signedOut = await startModule();
+  expect(signedOut.get(ownerKeyProvider)).toBeNull();
+  stopModule(signedOut);
+  reading.mockRestore();
+  const restarted = await startModule();
+  expect(restarted.get(currentProfileIdProvider)).toBe(store.get(currentProfileIdProvider));
+  await expectOnlyOwnProfile(restarted);
 });
 
 test("a profile that a sign-out could not remove goes with the next account's sync", async () => {
