@@ -31,7 +31,7 @@ export const createRaceController = (store: Store) =>
       SentryBootstrap.setTag('endpoint.current', url);
       store.get(updateServiceProvider).apiChanged();
       if (wasInUse) SubscriptionTriggers.afterEndpointConfirmed(store);
-      else SubscriptionTriggers.afterLogin(store);
+      else SubscriptionTriggers.afterEndpointChange(store);
     },
     afterSubscriptionWinner: () => retrySync(store),
   });

@@ -5,6 +5,7 @@ import type { SdkError, SdkResult } from '../../panelkit/result.ts';
 import type { XBoardSDK } from '../../panelkit/sdk.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
 import {
+  apiEndpointProvider,
   injectedRaceControllerProvider,
   moduleLifetimeProvider,
   ownerKeyProvider,
@@ -82,11 +83,12 @@ export class GuardedCalls {
     operation: Operation,
     call: (sdk: XBoardSDK) => Promise<XbResult<T>>,
   ): Promise<XbResult<T>> {
+    const endpoint = this.#get(apiEndpointProvider);
     const first = await this.#send(operation, call);
     const race = this.#get(injectedRaceControllerProvider);
     if (first.ok || !race || !isEndpointFailure(first.error) || !this.isCurrent()) return first;
-    // If no other endpoint is found, the current one gets the second try.
-    await race.failOverApi().catch(() => {});
+    // A concurrent call may have moved on already. If no other endpoint is found, the current one gets the second try.
+    if (endpoint === this.#get(apiEndpointProvider)) await race.failOverApi().catch(() => {});
     if (isRead(operation) || !isOutcomeUnknown(first.error)) return this.#send(operation, call);
     return this.isCurrent() ? first : sessionEndedFailure;
   }

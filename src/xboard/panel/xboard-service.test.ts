@@ -6,7 +6,7 @@ import { skipBackoff } from '../../../testing/panel/skip-backoff.ts';
 import { shortenTimeout } from '../../../testing/shorten-timeout.ts';
 import { preferences } from '../../native/preferences.ts';
 import { authStateNotifierProvider } from '../session/session.ts';
-import { apiEndpointProvider, ownerKeyProvider } from '../state.ts';
+import { apiEndpointProvider, injectedRaceControllerProvider, ownerKeyProvider } from '../state.ts';
 import { subscriptionServiceProvider } from '../subscription/sync.ts';
 import { xbErrorMessage } from './error-texts.ts';
 import { isOutcomeUnknown, sessionEndedFailure, type XbResult } from './results.ts';
@@ -84,6 +84,36 @@ test('a read is repeated on another endpoint after a network failure, but not af
   expect(store.get(apiEndpointProvider)).toBe(spare.url);
 });
 
+test('calls that fail one after the other on the same endpoint all move to the next one', async () => {
+  skipBackoff();
+  const { service, store, current, spare } = await startWithSpare();
+  const [plans, orders] = ['/api/v1/user/plan/fetch', '/api/v1/user/order/fetch'];
+  for (const path of [plans, orders]) current.respond(path, 502, '');
+  current.fail(orders, 'silent', 1);
+  const late = service.getOrders();
+  await current.arrival(orders);
+  expect(await service.getPlans()).toMatchObject({ ok: true });
+  current.release();
+  expect(await late).toMatchObject({ ok: true });
+  expect(store.get(apiEndpointProvider)).toBe(spare.url);
+});
+
+test('while every endpoint fails, not each change of the endpoint syncs the subscription again', async () => {
+  const { service, store, current, spare } = await startWithSpare();
+  const sync = vi.spyOn(store.get(subscriptionServiceProvider), 'sync').mockResolvedValue('failed');
+  for (const panel of [current, spare]) panel.fail('/api/v1/user/getSubscribe', 'server-error');
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const changed = vi.fn();
+  onTestFinished(store.sub(apiEndpointProvider, changed));
+  for (let i = 0; i < 3; i++) await service.getSubscription();
+  expect(changed.mock.calls.length).toBeGreaterThan(2);
+  expect(sync).toHaveBeenCalledOnce();
+  store.get(injectedRaceControllerProvider)!.setVpnActive(true);
+  await service.getSubscription();
+  expect(sync).toHaveBeenCalledTimes(2);
+});
+
 test.for([
   ['server-error', 'XbNetwork'],
   ['expired', 'XbUnauthorized'],
@@ -128,7 +158,7 @@ test('a message is translated even when the password is one of its words, and ma
 test('a call whose session has ended returns nothing of it; an expired login is named', async () => {
   const { service, panel, store } = await start();
   const orders = '/api/v1/user/order/fetch';
-  panel.fail(orders, 'silent', 1);
+  panel.fail(orders, 'silent');
   const late = service.getOrders();
   await panel.arrival(orders);
   await store.get(authStateNotifierProvider).signIn('boris@example.com', 'password');
