@@ -121,6 +121,9 @@ test.each([
     panel.fail(path, 'silent', 1);
     if (first.includes('fail')) panel.respond(path, 200, 'garbage');
 
+    // The download is held back, and must not run into its timeout on a busy machine.
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
     const store = await startUntilFirstScreen();
     const firstSync = store.get(subscriptionServiceProvider).sync();
     await panel.arrival(path);
@@ -129,6 +132,7 @@ test.each([
     if (isNewList) announce(panel, { api: [panel.url], subscription: [mirror.url] });
     await XboardModule.bootstrapAsync?.(store);
     await finish();
+    vi.useRealTimers();
     await pause();
     await expect.poll(() => store.get(isSyncingProvider)).toBe(false);
     expect([panel, mirror].map((each) => each.received(path).length)).toEqual(downloads);

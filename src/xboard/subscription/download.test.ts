@@ -66,6 +66,8 @@ test.each([
   ['an unknown code', 403, { code: 40306 }, 'network'],
   ['a rate limit', 429, '', 'unknown'],
 ])('a response with %s', async (_, status, body, failure) => {
+  // A busy machine may need more than the 5 seconds of an attempt for the largest body.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   panel.respond(path, status, body);
   expect(await download([])).toMatchObject(failure ? { failure } : { ok: true });
 });
