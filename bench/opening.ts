@@ -1,7 +1,7 @@
 /** Measures how a page opens: how much it loads, and how long it takes until it responds. */
 import { resolve } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import type { BrowserContext, Page } from 'playwright-core';
+import type { BrowserContext, ConsoleMessage, Page } from 'playwright-core';
 import { build } from 'vite';
 import { newContext } from '../testing/open-page.ts';
 import { median } from './figure.ts';
@@ -64,19 +64,23 @@ export async function openingTimes<N extends string>(
   >;
 }
 
+const report = 'Usable after ';
+
 async function open(context: BrowserContext, { url, taps, prepare }: Opening): Promise<number> {
   prepare?.();
   const page = await context.newPage();
-  await page.addInitScript(tapInOrder, [...taps]);
+  await page.addInitScript(tapInOrder, { taps: [...taps], report });
+  // Not by evaluating anything in the page: Playwright would first load its own scripts there, in the measured time.
+  const isReport = (message: ConsoleMessage) => message.text().startsWith(report);
+  const reported = page.waitForEvent('console', isReport);
   await page.goto(url);
-  const time = await page.waitForFunction(() => (globalThis as { usableAfter?: number }).usableAfter);
-  const milliseconds = (await time.jsonValue())!;
+  const milliseconds = Number((await reported).text().slice(report.length));
   await page.close();
   return milliseconds;
 }
 
 /** Runs in the page before its own scripts. */
-function tapInOrder(taps: string[]): void {
+function tapInOrder({ taps, report }: { taps: string[]; report: string }): void {
   const observer = new MutationObserver(() => {
     const element = document.evaluate(taps[0]!, document).iterateNext();
     if (!element) return;
@@ -84,8 +88,7 @@ function tapInOrder(taps: string[]): void {
     taps.shift();
     if (taps.length > 0) return;
     observer.disconnect();
-    const isShown = () => Object.assign(globalThis, { usableAfter: performance.now() });
-    requestAnimationFrame(() => setTimeout(isShown));
+    requestAnimationFrame(() => setTimeout(() => console.log(report + performance.now())));
   });
   observer.observe(document, { subtree: true, childList: true, attributes: true });
 }
