@@ -1,11 +1,10 @@
 /** One run of the branded app without its screens, from the start of its host until it is killed. */
 import { bridge, attachHost } from '../bridge/client.ts';
-import { setupActionProvider } from '../src/actions/setup-action.ts';
 import { storeActionProvider } from '../src/actions/store-action.ts';
+import { restoreRunState } from '../src/application-start.ts';
 import { listen, type Store } from '../src/common/atoms.ts';
 import { deferred } from '../src/common/timing.ts';
 import { coreManager } from '../src/manager/core-manager.ts';
-import { initProvider } from '../src/providers/running.ts';
 import { configProvider } from '../src/providers/settings.ts';
 import { orderWritesProvider } from '../src/xboard/pages/orders/order-writes.ts';
 import { markNoticesRead, noticeStateProvider } from '../src/xboard/panel/notices.ts';
@@ -47,12 +46,9 @@ export async function startPanelRun(options: HostOptions) {
 
 /** What the app does after its first frame, as far as it writes files. */
 async function startCore(store: Store): Promise<void> {
-  const setup = store.get(setupActionProvider);
   listen(store, configProvider, () => store.get(storeActionProvider).savePreferencesDebounce());
   coreManager(store);
-  await setup.initStatus();
-  store.set(initProvider, true);
-  setup.applyProfileDebounce();
+  await restoreRunState(store);
 }
 
 const servicesOf = (store: Store) => ({

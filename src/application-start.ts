@@ -46,13 +46,7 @@ async function run(store: Store, panel: PanelModule, keep: (stop: () => void) =>
   if (!(await hasPreferences()) || !(await hasAgreed(store, panel)))
     return store.get(systemActionProvider).exit();
 
-  const setup = store.get(setupActionProvider);
-  const profileId = store.get(currentProfileIdProvider);
-  await setup.initStatus();
-  store.set(initProvider, true);
-  // Profile switches and edits were ignored until now. An unchanged profile sends nothing to the core.
-  if (profileId === store.get(currentProfileIdProvider)) setup.applyProfileDebounce();
-  else void setup.switchProfile();
+  await restoreRunState(store);
   keep(commonPrint.listen((payload, logLevel) => store.set(Logs.add, Log({ payload, logLevel }))));
   void store.get(permissionsProvider).refresh();
   // Must start after the core, which validates the downloads.
@@ -66,6 +60,17 @@ async function run(store: Store, panel: PanelModule, keep: (stop: () => void) =>
       (state) => state === 'connected' && void app.initShortcuts(currentAppLocalizations().toggle),
     ),
   );
+}
+
+/** Connects the core, and starts the proxy if it should run. */
+export async function restoreRunState(store: Store): Promise<void> {
+  const setup = store.get(setupActionProvider);
+  const profileId = store.get(currentProfileIdProvider);
+  await setup.initStatus();
+  store.set(initProvider, true);
+  // Profile switches and edits were ignored until now. An unchanged profile sends nothing to the core.
+  if (profileId === store.get(currentProfileIdProvider)) setup.applyProfileDebounce();
+  else void setup.switchProfile();
 }
 
 async function hasPreferences(): Promise<boolean> {

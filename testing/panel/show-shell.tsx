@@ -4,12 +4,12 @@ import { onTestFinished } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { commands, page } from 'vitest/browser';
 import { setupActionProvider } from '../../src/actions/setup-action.ts';
+import { restoreRunState } from '../../src/application-start.ts';
 import type { Store } from '../../src/common/atoms.ts';
 import { followWindow } from '../../src/manager/app-state-manager.ts';
 import { coreManager } from '../../src/manager/core-manager.ts';
 import { Navigator } from '../../src/navigation/navigator.ts';
 import { NavigatorView } from '../../src/navigation/NavigatorView.tsx';
-import { initProvider } from '../../src/providers/running.ts';
 import { patchBraskConfigProvider } from '../../src/providers/settings.ts';
 import { Theme } from '../../src/theme/Theme.tsx';
 import { XboardAppShell } from '../../src/xboard/shell/XboardAppShell.tsx';
@@ -38,8 +38,7 @@ export async function startCore(store: Store): Promise<void> {
   store.set(patchBraskConfigProvider, (patch) => ({ ...patch, mixedPort }));
   onTestFinished(coreManager(store));
   onTestFinished(() => store.get(setupActionProvider).updateStatus(false));
-  await store.get(setupActionProvider).initStatus();
-  store.set(initProvider, true);
+  await restoreRunState(store);
 }
 
 /** Sets the viewport width until the test ends. */
