@@ -33,11 +33,12 @@ const textOrBytes = kind<string | Uint8Array>({
 export const Statement = record('Statement', { sql: text, values: list(json).or([]) });
 export type Statement = Of<typeof Statement>;
 
-/** Timeouts in milliseconds; 0 disables one. `idle` limits each pause in the response. */
+/** Timeouts in milliseconds; 0 disables one. `idle` limits each pause in the response, `total` all of it. */
 export const HttpTimeouts = record('HttpTimeouts', {
   connect: int.or(0),
   send: int.or(0),
   idle: int.or(0),
+  total: int.or(0),
 });
 export type HttpTimeouts = Of<typeof HttpTimeouts>;
 
@@ -223,6 +224,7 @@ export type BridgeErrorCode =
   | 'connect-timeout'
   | 'send-timeout'
   | 'idle-timeout'
+  | 'total-timeout'
   | 'bad-certificate'
   | 'interrupted'
   | 'failed';

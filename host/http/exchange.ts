@@ -11,22 +11,30 @@ export interface Exchange {
   body: Readable;
 }
 
+/** `started` is when the first request of a chain of redirects was sent, in milliseconds. */
 export function exchange(
   request: HttpRequest,
   url: URL,
   content: RequestBody | null,
-  signal: AbortSignal,
+  { signal, started }: { signal: AbortSignal; started: number },
 ): Promise<Exchange> {
   const { timeouts } = request;
   const agent = connectionFor(request, url);
   let controller: Dispatcher.DispatchController | null = null;
   let timer: NodeJS.Timeout | undefined;
   /** Replaces the running timeout with that of the next stage. */
-  const startTimeout = (milliseconds: number, code: 'connect-timeout' | 'send-timeout' | 'idle-timeout') => {
+  const startTimeout = (milliseconds: number, code: TimeoutCode) => {
     clearTimeout(timer);
     if (milliseconds > 0)
       timer = setTimeout(() => body.destroy(timeoutError(code, url, milliseconds)), milliseconds);
   };
+  const total =
+    timeouts.total > 0
+      ? setTimeout(
+          () => body.destroy(timeoutError('total-timeout', url, timeouts.total)),
+          started + timeouts.total - performance.now(),
+        )
+      : undefined;
   const body = new Readable({
     read() {
       startTimeout(timeouts.idle, 'idle-timeout');
@@ -34,6 +42,7 @@ export function exchange(
     },
     destroy(error, done) {
       clearTimeout(timer);
+      clearTimeout(total);
       void agent.destroy().catch(() => {});
       done(error);
     },
@@ -77,6 +86,7 @@ export function exchange(
         },
         onResponseEnd() {
           clearTimeout(timer);
+          clearTimeout(total);
           body.push(null);
         },
         onResponseError(_, error) {
@@ -117,17 +127,16 @@ const pairs = (headers: Record<string, string | string[] | undefined>) =>
     [values ?? []].flat().map((value): [string, string] => [name, value]),
   );
 
-function timeoutError(
-  code: 'connect-timeout' | 'send-timeout' | 'idle-timeout',
-  url: URL,
-  milliseconds: number,
-) {
+type TimeoutCode = 'connect-timeout' | 'send-timeout' | 'idle-timeout' | 'total-timeout';
+
+function timeoutError(code: TimeoutCode, url: URL, milliseconds: number) {
   const what = {
-    'connect-timeout': 'could not be reached',
-    'send-timeout': 'accepted no data',
-    'idle-timeout': 'sent nothing',
+    'connect-timeout': 'could not be reached for',
+    'send-timeout': 'accepted no data for',
+    'idle-timeout': 'sent nothing for',
+    'total-timeout': 'did not finish its response within',
   }[code];
-  return new BridgeError(code, `${url.hostname} ${what} for ${milliseconds / 1000} seconds`);
+  return new BridgeError(code, `${url.hostname} ${what} ${milliseconds / 1000} seconds`);
 }
 
 function networkError(error: Error, url: URL, isConnected: boolean): BridgeError {

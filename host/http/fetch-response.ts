@@ -28,10 +28,11 @@ export async function fetchResponse(
 ): Promise<FetchedResponse> {
   // The HTTP client takes longer to load than all the rest of the host.
   const { exchange } = await import('./exchange.ts');
+  const started = performance.now();
   let request = first;
   for (let redirects = 0; ; redirects++) {
     const url = allowedUrl(request.url, ownAddress);
-    const response = await exchange(request, url, await bodyOf(request, home), signal).catch(
+    const response = await exchange(request, url, await bodyOf(request, home), { signal, started }).catch(
       (error: unknown) => {
         throw redirects > 0 ? sentBefore(error) : error;
       },

@@ -67,28 +67,37 @@ test.each([
   expect(await textOf((await bridge.fetch(HttpRequest({ url, method: 'HEAD' }))).body)).toBe('');
 });
 
-test('a redirect to another origin keeps the body but drops the credentials', async () => {
-  const target = await serve((request, response) => {
+test('a redirect to another origin gets neither the credentials nor the body', async () => {
+  const received: unknown[] = [];
+  const target = await serve(async (request, response) => {
     const { authorization, cookie, 'x-own': own } = request.headers;
-    response.write(JSON.stringify([request.method, authorization, cookie, own]));
-    request.pipe(response);
+    received.push([request.method, authorization, cookie, own, (await request.toArray()).join('')]);
+    response.end();
   });
   const url = await serve((request, response) => {
-    const status = Number(request.url?.slice(1));
-    const elsewhere = Buffer.from(`${target}/größe`).toString('latin1');
-    response.writeHead(status, { Location: status === 301 ? '/302' : elsewhere }).end();
+    const [, status = '', path = ''] = /^\/(\d+)(.*)$/.exec(request.url ?? '') ?? [];
+    const elsewhere = path === '/invalid' ? 'http://[' : Buffer.from(`${target}/größe`).toString('latin1');
+    response.writeHead(Number(status), { Location: status === '301' ? '/302' : elsewhere }).end();
   });
   const headers = [['Authorization', 'secret'], ['Cookie', 'secret'], ['X-Own', 'kept']]; // prettier-ignore
-  const send = async (status: number) => {
-    const request = HttpRequest({ method: 'POST', url: `${url}/${status}`, headers, body: 'body' });
+  const send = async (method: string, path: string, more = {}) => {
+    const body = method === 'GET' ? null : 'password';
+    const request = HttpRequest({ method, url: url + path, headers, body, ...more });
     const response = await bridge.fetch(request);
-    expect(response.url).toBe(`${target}/gr%C3%B6%C3%9Fe`);
-    return textOf(response.body);
+    await response.body.cancel();
+    return [response.status, response.url];
   };
-  expect(await send(307)).toBe('["POST",null,null,"kept"]body');
-  expect(await send(301)).toBe('["GET",null,null,"kept"]');
-  const unfollowed = await bridge.fetch(HttpRequest({ url: `${url}/307`, followRedirects: false }));
-  expect(unfollowed.status).toBe(307);
+  const moved = `${target}/gr%C3%B6%C3%9Fe`;
+  expect(await send('GET', '/307')).toEqual([200, moved]);
+  expect(await send('POST', '/301')).toEqual([200, moved]);
+  expect(received).toEqual([
+    ['GET', undefined, undefined, 'kept', ''],
+    ['GET', undefined, undefined, 'kept', ''],
+  ]);
+  expect(await send('POST', '/307')).toEqual([307, `${url}/307`]);
+  expect(await send('GET', '/302/invalid')).toEqual([302, `${url}/302/invalid`]);
+  expect(await send('GET', '/307', { followRedirects: false })).toEqual([307, `${url}/307`]);
+  expect(received).toHaveLength(2);
 });
 
 test('every host except 127.0.0.1 is reached through the proxy', async () => {
@@ -135,7 +144,9 @@ test('the network is read only as fast as the page reads, and cancelling closes 
 
 /** A port that nothing listens on. */
 const unused = 1;
-const within = (stage: 'connect' | 'send' | 'idle') => ({ timeouts: HttpTimeouts({ [stage]: 150 }) });
+const within = (stage: 'connect' | 'send' | 'idle' | 'total') => ({
+  timeouts: HttpTimeouts({ [stage]: 150 }),
+});
 
 test('each kind of failure has its own error code', async () => {
   const silent = await listen(createTcpServer((socket) => socket.resume().on('error', () => {})));
@@ -148,6 +159,10 @@ test('each kind of failure has its own error code', async () => {
     setTimeout(() => response.destroy(), 20);
   });
   const stalled = await serve((_, response) => response.writeHead(200).write('half'));
+  const dripping = await serve((_, response) => {
+    const timer = setInterval(() => response.write(' '), 30);
+    response.on('close', () => clearInterval(timer));
+  });
   const untrusted = await listen(createTlsServer({ key, cert: certificate }));
   const loop = await serve((_, response) => response.writeHead(302, { Location: '/' }).end());
   const toNowhere = await serve((_, response) =>
@@ -168,6 +183,7 @@ test('each kind of failure has its own error code', async () => {
     ['idle-timeout', fetchAll(at(silent), within('idle'))],
     ['idle-timeout', fetchAll(at(silent), { method: 'POST', body: 'x', ...within('idle') })],
     ['idle-timeout', fetchAll(stalled, within('idle'))],
+    ['total-timeout', fetchAll(dripping, within('total'))],
     ['interrupted', fetchAll(at(rude))],
     ['interrupted', fetchAll(short)],
     ['interrupted', fetchAll(toNowhere)],

@@ -74,6 +74,16 @@ test('a stalled download times out after a minute', async () => {
   });
 });
 
+test('only a client with a direct fallback gets past a proxy that forwards nothing', async () => {
+  const site = url.replace('127.0.0.1', 'localhost');
+  const proxy = await startSite((_request, response) => response.end());
+  onTestFinished(() => proxy.stop());
+  const options = { proxy: `http://127.0.0.1:${proxy.port}`, headers: [['User-Agent', 'Lumvane']] as const };
+  await expect(new Http(options).text(`${site}/200`)).rejects.toMatchObject({ kind: 'unreachable' });
+  const direct = new Http({ ...options, isDirectFallback: true });
+  expect(await direct.text(`${site}/200`)).toMatch('Lumvane');
+});
+
 test('failures have a kind and say whether the request may have reached the server', async () => {
   await expect(http.file(`${url}/404`)).rejects.toMatchObject({
     kind: 'bad-status',

@@ -47,6 +47,8 @@ export interface HttpSending {
 export interface HttpOptions {
   /** URL of an HTTP proxy. Requests to 127.0.0.1 always bypass it. */
   proxy?: string | null;
+  /** Sends a request once more without the proxy if the proxy could not forward it. */
+  isDirectFallback?: boolean;
   /** Default headers. A request's own header of the same name overrides them. */
   headers?: Headers;
   timeouts?: HttpTimeouts;
@@ -87,8 +89,18 @@ export class Http {
       timeouts: timeouts ?? this.options.timeouts ?? defaultTimeouts,
     });
     this.options.onSend?.(url);
-    const response = await bridge.fetch(request, signal).catch(fail);
+    const response = await this.#fetch(request, signal);
     return new HttpResponse(response, response.body);
+  }
+
+  async #fetch(request: HttpRequest, signal: AbortSignal | undefined) {
+    try {
+      return await bridge.fetch(request, signal).catch(fail);
+    } catch (error) {
+      const isUnforwarded = request.proxy !== null && error instanceof HttpFailure && error.neverSent;
+      if (!isUnforwarded || !this.options.isDirectFallback) throw error;
+      return bridge.fetch({ ...request, proxy: null }, signal).catch(fail);
+    }
   }
 
   /** GETs a URL as a string. Throws on a non-2xx status. */
