@@ -17,6 +17,23 @@ interface TouchOptions {
   steps?: readonly TouchStep[];
 }
 
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** `timestamp` is in seconds since 1970; by default it is now. */
+function send(type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Point, timestamp?: number) {
+  // Tests run in an iframe that may be scaled down, but touch coordinates are relative to the top page.
+  const frame = window.frameElement!.getBoundingClientRect();
+  const scale = frame.width / window.innerWidth;
+  const touchPoints = point ? [{ x: frame.left + point.x * scale, y: frame.top + point.y * scale }] : [];
+  return cdp().send('Input.dispatchTouchEvent', { type, touchPoints, timestamp } as never);
+}
+
+/** Touches keep their order only once the session is open. */
+const openSession = () => cdp().send('Runtime.getIsolateId');
+
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
@@ -24,18 +41,10 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
  * `steps`.
  */
 export async function touch(element: Element, { from = {}, hold = 0, steps = [] }: TouchOptions = {}) {
-  // Tests run in an iframe that may be scaled down, but touch coordinates are relative to the top page.
-  const frame = window.frameElement!.getBoundingClientRect();
-  const scale = frame.width / window.innerWidth;
   const { left, top, width, height } = element.getBoundingClientRect();
   const start = { x: left + width / 2 + (from.x ?? 0), y: top + height / 2 + (from.y ?? 0) };
-  const send = (type: string, ...points: { x: number; y: number }[]) => {
-    const touchPoints = points.map(({ x, y }) => ({ x: frame.left + x * scale, y: frame.top + y * scale }));
-    return cdp().send('Input.dispatchTouchEvent', { type, touchPoints } as never);
-  };
 
-  // Touches keep their order only once the session is open.
-  await cdp().send('Runtime.getIsolateId');
+  await openSession();
   // On a busy machine, awaiting the response would turn a tap or swipe into a long press.
   const started = send('touchStart', start);
   if (hold > 0) await started.then(() => pause(hold));
@@ -53,4 +62,19 @@ export async function touch(element: Element, { from = {}, hold = 0, steps = [] 
     await pause(rest);
   }
   await Promise.all([started, send('touchEnd')]);
+}
+
+/** Taps the same place twice, with `gap` milliseconds between the taps by their own clock, however busy the machine is. */
+export async function tapTwice(element: Element, gap: number) {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const point = { x: left + width / 2, y: top + height / 2 };
+  const start = Date.now() / 1000;
+  await openSession();
+  for (const [delay, time] of [
+    [0, start],
+    [gap, start + gap / 1000],
+  ] as const) {
+    await pause(delay);
+    await Promise.all([send('touchStart', point, time), send('touchEnd', undefined, time + 0.02)]);
+  }
 }

@@ -13,6 +13,7 @@ import {
 } from 'react';
 import { SameTheme, useThemeSource } from '../theme/Theme.tsx';
 import { Navigator, Route, type BackGuard, type Layer, type RouteOptions } from './navigator.ts';
+import { secondTapFilter } from './second-tap.ts';
 import { enter, leave, placePopup } from './transitions.ts';
 import css from './NavigatorView.module.css';
 
@@ -74,6 +75,7 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
   const [navigator] = useState(() => given ?? new Navigator(around));
   const routes = useSyncExternalStore(navigator.routes.listen, navigator.routes.get);
   const theme = useThemeSource();
+  const [isSecondTap] = useState(() => secondTapFilter(`.${css.home}, .${css.layer}`));
 
   useEffect(() => {
     around?.layer.navigators.add(navigator);
@@ -87,6 +89,11 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
       className={css.navigator}
       data-outermost={!around || undefined}
       data-in-sheet={navigator.isInSheet || undefined}
+      onClickCapture={(event) => {
+        if (around || !isSecondTap(event.nativeEvent as PointerEvent)) return;
+        event.preventDefault();
+        event.stopPropagation();
+      }}
     >
       <div
         className={css.home}
@@ -177,8 +184,7 @@ function RouteView({ route, isOpen, isTop, isAside }: RouteViewProps) {
       <div
         ref={backdrop}
         className={css.backdrop}
-        // The second half of a double tap on the opener lands here, and must not close what the first half opened.
-        onClick={({ detail }) => !isPage && isDismissible && detail < 2 && route.navigator.back()}
+        onClick={() => !isPage && isDismissible && route.navigator.back()}
       />
       <div
         ref={surface}
