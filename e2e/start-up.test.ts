@@ -110,6 +110,25 @@ test('auto-run starts the proxy, and after a host restart the page reports that 
   await expectTraffic(true);
 });
 
+test('a tab first opened while the host is down loads when it is back, in a new build after a reload', async () => {
+  await openApp();
+  await button('Core status').waitFor();
+  const tab = (name: string) => page.getByRole('navigation').getByText(name);
+  await host.kill();
+  await tab('Profiles').click();
+  host = await startHost({ folder: host.folder, port: host.port });
+  await page.getByText('Mine').waitFor();
+
+  await page.evaluate(() => void (document.title = 'old build'));
+  await page.route('**/assets/Tools*', (route) => route.fulfill({ status: 404 }));
+  await page.route(`${host.address}/`, async (route) => {
+    if (route.request().isNavigationRequest()) return route.continue();
+    return route.fulfill({ body: '<script src="/assets/another.js">' });
+  });
+  await tab('Tools').click();
+  await expect.poll(() => page.title()).toBe('Lumvane');
+});
+
 test('the proxy follows a change of Wi-Fi, and the shortcut stops it while it is paused', async () => {
   const moveTo = (ssid: string) =>
     pressOnPhone('describe', JSON.stringify({ locationPermission: 0, wifi: { ssid } }));

@@ -5,6 +5,7 @@ import { createRoot } from 'react-dom/client';
 import { bridge, host } from '../bridge/client.ts';
 import { showHostNotices } from '../bridge/phone-screen.ts';
 import { Application } from './Application.tsx';
+import { followBuild } from './common/on-demand.ts';
 import { followWindow } from './manager/app-state-manager.ts';
 import { loadHomeScreen, loadPanelModule, runPanelPhase } from './panel-module.ts';
 import { loadState } from './state.ts';
@@ -17,6 +18,7 @@ const root = createRoot(document.getElementById('root')!, {
   onUncaughtError: (error) => void fail('view failed', error),
 });
 showHostNotices();
+followBuild();
 // Not a top-level await: lazily loaded chunks import this one and would deadlock on it.
 start().catch((error: unknown) => fail('main initialization', error));
 

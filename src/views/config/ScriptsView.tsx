@@ -1,6 +1,7 @@
 /** The override scripts: add, edit, delete. */
 import { useAtomValue } from 'jotai';
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
+import { onDemand } from '../../common/on-demand.ts';
 import { safeRun } from '../../actions/safe-run.ts';
 import { scriptsActionProvider } from '../../actions/profiles/scripts-action.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
@@ -18,7 +19,7 @@ import { TooltipText } from '../../widgets/TooltipText.tsx';
 import { useApplyWhenClosed } from '../use-apply-when-closed.ts';
 import css from './ScriptsView.module.css';
 
-const EditorPage = lazy(async () => ({ default: (await import('../editor/EditorPage.tsx')).EditorPage }));
+const EditorPage = onDemand(async () => (await import('../editor/EditorPage.tsx')).EditorPage);
 
 export function ScriptsView() {
   const texts = useAppLocalizations();

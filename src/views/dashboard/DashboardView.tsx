@@ -3,7 +3,8 @@ import addIcon from '@material-design-icons/svg/outlined/add_circle.svg?raw';
 import editIcon from '@material-design-icons/svg/filled/edit.svg?raw';
 import saveIcon from '@material-design-icons/svg/filled/save.svg?raw';
 import { useAtomValue, useSetAtom } from 'jotai';
-import { lazy, startTransition, useDeferredValue, useMemo } from 'react';
+import { startTransition, useDeferredValue, useMemo } from 'react';
+import { onDemand } from '../../common/on-demand.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import type { DashboardWidget } from '../../models/settings.ts';
 import { useBackGuard } from '../../navigation/NavigatorView.tsx';
@@ -22,9 +23,7 @@ import { EditedCards, isEditingProvider, missingCardsProvider, shownCardsProvide
 import { StartButton } from './StartButton.tsx';
 import css from './DashboardView.module.css';
 
-const SuperGrid = lazy(async () => ({
-  default: (await import('../../widgets/grid/SuperGrid.tsx')).SuperGrid,
-}));
+const SuperGrid = onDemand(async () => (await import('../../widgets/grid/SuperGrid.tsx')).SuperGrid);
 
 export function DashboardView() {
   const texts = useAppLocalizations();

@@ -3,7 +3,7 @@ import dashboardIcon from '@material-design-icons/svg/filled/space_dashboard.svg
 import profilesIcon from '@material-design-icons/svg/filled/folder.svg?raw';
 import proxiesIcon from '@material-design-icons/svg/filled/article.svg?raw';
 import toolsIcon from '@material-design-icons/svg/filled/construction.svg?raw';
-import { lazy } from 'react';
+import { onDemand } from '../../common/on-demand.ts';
 import type { PageLabel } from '../../models/navigation-item.ts';
 import { DashboardView } from '../dashboard/DashboardView.tsx';
 import { morePages, type Page } from '../tools/more-pages.ts';
@@ -12,15 +12,15 @@ export const pages: Readonly<Record<PageLabel, Page>> = {
   dashboard: { icon: dashboardIcon, View: DashboardView },
   proxies: {
     icon: proxiesIcon,
-    View: lazy(async () => ({ default: (await import('../proxies/ProxiesView.tsx')).ProxiesView })),
+    View: onDemand(async () => (await import('../proxies/ProxiesView.tsx')).ProxiesView),
   },
   profiles: {
     icon: profilesIcon,
-    View: lazy(async () => ({ default: (await import('../profiles/ProfilesView.tsx')).ProfilesView })),
+    View: onDemand(async () => (await import('../profiles/ProfilesView.tsx')).ProfilesView),
   },
   ...morePages,
   tools: {
     icon: toolsIcon,
-    View: lazy(async () => ({ default: (await import('../tools/ToolsView.tsx')).ToolsView })),
+    View: onDemand(async () => (await import('../tools/ToolsView.tsx')).ToolsView),
   },
 };

@@ -3,7 +3,8 @@ import urlIcon from '@material-design-icons/svg/sharp/cloud_download.svg?raw';
 import qrCodeIcon from '@material-design-icons/svg/sharp/qr_code.svg?raw';
 import fileIcon from '@material-design-icons/svg/sharp/upload_file.svg?raw';
 import { useAtomValue } from 'jotai';
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
+import { onDemand } from '../../common/on-demand.ts';
 import { profilesActionProvider } from '../../actions/profiles/profiles-action.ts';
 import { isUrl } from '../../common/http/url.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
@@ -14,7 +15,7 @@ import { ListItem } from '../../widgets/list/ListItem.tsx';
 import { ListView } from '../../widgets/list/Section.tsx';
 import { AdaptiveSheetScaffold } from '../../widgets/page/AdaptiveSheetScaffold.tsx';
 
-const ScanPage = lazy(async () => ({ default: (await import('../ScanPage.tsx')).ScanPage }));
+const ScanPage = onDemand(async () => (await import('../ScanPage.tsx')).ScanPage);
 
 export function AddProfileView() {
   const texts = useAppLocalizations();

@@ -1,11 +1,12 @@
 /** Shows the final configuration of a profile, read-only. */
 import { useAtomValue } from 'jotai';
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { Suspense, useEffect, useState } from 'react';
+import { onDemand } from '../../common/on-demand.ts';
 import { safeRun } from '../../actions/safe-run.ts';
 import { setupActionProvider } from '../../actions/setup-action.ts';
 import { displayLabel, type Profile } from '../../models/profile.ts';
 
-const EditorPage = lazy(async () => ({ default: (await import('../editor/EditorPage.tsx')).EditorPage }));
+const EditorPage = onDemand(async () => (await import('../editor/EditorPage.tsx')).EditorPage);
 
 export function PreviewProfileView({ profile }: { profile: Profile }) {
   const action = useAtomValue(setupActionProvider);

@@ -1,13 +1,14 @@
 /** Editor for a profile's file. Closes with the edited text once the core has validated it. */
 import { useAtomValue } from 'jotai';
-import { lazy, Suspense, useRef } from 'react';
+import { Suspense, useRef } from 'react';
+import { onDemand } from '../../common/on-demand.ts';
 import { profileFileActionProvider } from '../../actions/profiles/profile-file-action.ts';
 import { safeRun } from '../../actions/safe-run.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { showMessage } from '../../navigation/messages.ts';
 import { useRoute } from '../../navigation/NavigatorView.tsx';
 
-const EditorPage = lazy(async () => ({ default: (await import('../editor/EditorPage.tsx')).EditorPage }));
+const EditorPage = onDemand(async () => (await import('../editor/EditorPage.tsx')).EditorPage);
 
 export function ProfileFileEditor({ title, text }: { title: string; text: string }) {
   const texts = useAppLocalizations();

@@ -8,7 +8,8 @@ import exportIcon from '@material-design-icons/svg/outlined/file_copy.svg?raw';
 import previewIcon from '@material-design-icons/svg/outlined/visibility.svg?raw';
 import syncIcon from '@material-design-icons/svg/sharp/sync_alt.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
+import { onDemand } from '../../common/on-demand.ts';
 import { profileFileActionProvider } from '../../actions/profiles/profile-file-action.ts';
 import { profilesActionProvider } from '../../actions/profiles/profiles-action.ts';
 import { loadingRun, safeRun } from '../../actions/safe-run.ts';
@@ -27,9 +28,7 @@ import { EditProfileView } from './EditProfileView.tsx';
 import { PreviewProfileView } from './PreviewProfileView.tsx';
 import css from './ProfileItem.module.css';
 
-const OverwriteView = lazy(async () => ({
-  default: (await import('../overwrite/OverwriteView.tsx')).OverwriteView,
-}));
+const OverwriteView = onDemand(async () => (await import('../overwrite/OverwriteView.tsx')).OverwriteView);
 
 interface ProfileItemProps {
   profile: Profile;

@@ -3,7 +3,8 @@ import requestsIcon from '@material-design-icons/svg/filled/view_timeline.svg?ra
 import connectionsIcon from '@material-design-icons/svg/filled/ballot.svg?raw';
 import resourcesIcon from '@material-design-icons/svg/filled/storage.svg?raw';
 import logsIcon from '@material-design-icons/svg/filled/adb.svg?raw';
-import { lazy, type ComponentType } from 'react';
+import type { ComponentType } from 'react';
+import { onDemand } from '../../common/on-demand.ts';
 import type { PageLabel } from '../../models/navigation-item.ts';
 
 export interface Page {
@@ -14,18 +15,18 @@ export interface Page {
 export const morePages = {
   requests: {
     icon: requestsIcon,
-    View: lazy(async () => ({ default: (await import('../activity/RequestsView.tsx')).RequestsView })),
+    View: onDemand(async () => (await import('../activity/RequestsView.tsx')).RequestsView),
   },
   connections: {
     icon: connectionsIcon,
-    View: lazy(async () => ({ default: (await import('../activity/ConnectionsView.tsx')).ConnectionsView })),
+    View: onDemand(async () => (await import('../activity/ConnectionsView.tsx')).ConnectionsView),
   },
   resources: {
     icon: resourcesIcon,
-    View: lazy(async () => ({ default: (await import('../config/ResourcesView.tsx')).ResourcesView })),
+    View: onDemand(async () => (await import('../config/ResourcesView.tsx')).ResourcesView),
   },
   logs: {
     icon: logsIcon,
-    View: lazy(async () => ({ default: (await import('../activity/LogsView.tsx')).LogsView })),
+    View: onDemand(async () => (await import('../activity/LogsView.tsx')).LogsView),
   },
 } satisfies Partial<Record<PageLabel, Page>>;

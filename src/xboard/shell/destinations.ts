@@ -7,7 +7,7 @@ import homeIcon from '@material-design-icons/svg/outlined/home.svg?raw';
 import mineIcon from '@material-design-icons/svg/outlined/person.svg?raw';
 import nodesIcon from '@material-design-icons/svg/outlined/public.svg?raw';
 import settingsIcon from '@material-design-icons/svg/outlined/settings.svg?raw';
-import { lazy } from 'react';
+import { onDemand } from '../../common/on-demand.ts';
 import type { Destination } from './tab-props.ts';
 import { HomeTab } from './home/HomeTab.tsx';
 
@@ -18,21 +18,21 @@ export const shellDestinations: readonly Destination[] = [
     label: '节点',
     icon: nodesIcon,
     selectedIcon: nodesSelectedIcon,
-    View: lazy(async () => ({ default: (await import('./nodes/NodesTab.tsx')).NodesTab })),
+    View: onDemand(async () => (await import('./nodes/NodesTab.tsx')).NodesTab),
   },
   {
     id: 'mine',
     label: '我的',
     icon: mineIcon,
     selectedIcon: mineSelectedIcon,
-    View: lazy(async () => ({ default: (await import('./mine/MineTab.tsx')).MineTab })),
+    View: onDemand(async () => (await import('./mine/MineTab.tsx')).MineTab),
   },
   {
     id: 'settings',
     label: '设置',
     icon: settingsIcon,
     selectedIcon: settingsSelectedIcon,
-    View: lazy(async () => ({ default: (await import('./settings/XbSettingsPage.tsx')).XbSettingsTab })),
+    View: onDemand(async () => (await import('./settings/XbSettingsPage.tsx')).XbSettingsTab),
     isRailOnly: true,
   },
 ];

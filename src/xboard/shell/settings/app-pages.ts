@@ -8,7 +8,8 @@ import paletteIcon from '@material-design-icons/svg/outlined/palette.svg?raw';
 import applicationIcon from '@material-design-icons/svg/outlined/settings_applications.svg?raw';
 import storageIcon from '@material-design-icons/svg/outlined/storage.svg?raw';
 import timelineIcon from '@material-design-icons/svg/outlined/view_timeline.svg?raw';
-import { lazy, type ComponentType } from 'react';
+import type { ComponentType } from 'react';
+import { onDemand } from '../../../common/on-demand.ts';
 
 export interface AppPage {
   title: string;
@@ -16,8 +17,6 @@ export interface AppPage {
   icon: string;
   View: ComponentType;
 }
-
-const onDemand = (load: () => Promise<ComponentType>) => lazy(async () => ({ default: await load() }));
 
 export const appPageGroups: Readonly<Record<string, readonly AppPage[]>> = {
   更多: [
