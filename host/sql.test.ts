@@ -32,13 +32,19 @@ test('calls keep their order from the first one on, and a copy includes all earl
 });
 
 test.each(['ATTACH ? AS other', 'VACUUM INTO ?'])(
-  '%s cannot open another file, even after a copy',
+  '%s cannot open another file, even after a copy that worked or failed',
   async (sql) => {
     const outside = join(host.folder, 'outside.sqlite');
     const file = `${sql[0]}.db`;
     const escape = () => run(file, ['COMMIT'], [sql, outside], ['BEGIN']);
     await expect(escape()).rejects.toThrow('attached');
+    await run(file, ['CREATE TABLE t (a)'], ['INSERT INTO t VALUES (1)']);
     await bridge.call('sql.copy', file, 'copy/db');
+    await expect(escape()).rejects.toThrow('attached');
+    await bridge.call('sql.close', file);
+    const pages = (await bridge.call('file.read', file))!;
+    await bridge.call('file.write', file, pages.fill(7, 4096));
+    await expect(bridge.call('sql.copy', file, 'copy/db')).rejects.toThrow('malformed');
     await expect(escape()).rejects.toThrow('attached');
     expect(existsSync(outside)).toBe(false);
   },

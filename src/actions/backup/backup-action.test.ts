@@ -167,8 +167,9 @@ test('an archive from an older version restores only its profiles with onlyProfi
     overrideDns: true,
   };
   const archive = zipSync({
-    '/config.json': strToU8(JSON.stringify(settings)),
+    '/config.json': strToU8(`\uFEFF${JSON.stringify(settings)}`),
     'profiles/old.yaml': strToU8('proxies: []'),
+    'profiles/../../escaped.yaml': strToU8('{}'),
   });
   await restoreFrom(archive, store, 'onlyProfiles');
   expect(store.get(overrideDnsProvider)).toBe(false);
@@ -176,6 +177,7 @@ test('an archive from an older version restores only its profiles with onlyProfi
   const { id } = store.get(profilesProvider)[2]!;
   expect(await bridge.call('file.readText', appPath.profile(id))).toBe('proxies: []');
   expect(await bridge.call('file.list', appPath.scripts)).toHaveLength(2);
+  expect((await readdir(host.folder, { recursive: true })).join()).not.toContain('escaped');
 });
 
 test('an invalid archive is rejected, and nothing changes', async () => {
@@ -211,10 +213,6 @@ test('an invalid archive is rejected, and nothing changes', async () => {
     'settings of another program, with a version': [onlySettings({ version: 1 }), 'it holds no settings'],
     'settings that are null': [onlySettings(null), 'it holds no settings'],
     'a backup inside an archive': [zipSync({ 'backup.zip': archive }, { level: 0 }), 'it holds no settings'],
-    'path traversal': [
-      zipSync({ ...files, 'profiles/../../phone.json': strToU8('{}') }),
-      'a path in it leads out of the archive',
-    ],
     'larger than declared': [claiming(bomb, 1000), 'it is too large'],
     'over the size limit': [claiming(bomb, 4e9), 'it is too large'],
     'settings that are not an object': [
@@ -226,14 +224,19 @@ test('an invalid archive is rejected, and nothing changes', async () => {
       'its content cannot be read',
     ],
     'an endless view': [await withSchema('DROP TABLE scripts', endlessView), 'its content cannot be read'],
-    'a trigger': [
-      await withSchema('CREATE TRIGGER t AFTER DELETE ON rules BEGIN SELECT 1; END'),
-      'its content cannot be read',
-    ],
-    'a virtual table': [
-      await withSchema('CREATE VIRTUAL TABLE t USING fts5(a)'),
-      'its content cannot be read',
-    ],
+    ...Object.fromEntries(
+      await Promise.all(
+        [
+          'CREATE TRIGGER t AFTER DELETE ON rules BEGIN SELECT 1; END',
+          'CREATE VIRTUAL TABLE t USING fts5(a)',
+          'CREATE TABLE t (a, b GENERATED ALWAYS AS (a || a))',
+          'CREATE TABLE t (a CHECK (a || a))',
+          'CREATE TABLE t (a DEFAULT (hex(zeroblob(9))))',
+          'CREATE INDEX i ON rules (rule_target LIKE content)',
+          'CREATE INDEX i ON rules (id) WHERE content LIKE content',
+        ].map(async (sql) => [sql, [await withSchema(sql), 'its content cannot be read']] as const),
+      ),
+    ),
     'a corrupt database': [
       zipSync({ ...files, 'database.sqlite': new Uint8Array(5000).fill(7) }),
       'its content cannot be read',

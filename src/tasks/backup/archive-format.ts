@@ -17,13 +17,7 @@ export const largestBackup = 2 * 1024 ** 3;
 export const largestSettings = 32 * 1024 ** 2;
 
 /** Why an archive is rejected. */
-export type ArchiveProblem =
-  | 'damaged'
-  | 'incomplete'
-  | 'noSettings'
-  | 'outsidePath'
-  | 'tooLarge'
-  | 'unreadable';
+export type ArchiveProblem = 'damaged' | 'incomplete' | 'noSettings' | 'tooLarge' | 'unreadable';
 
 export class BadArchive extends Error {
   constructor(readonly problem: ArchiveProblem) {

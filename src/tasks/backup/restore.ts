@@ -21,6 +21,7 @@ import {
   settingsEntry,
   type ArchiveProblem,
 } from './archive-format.ts';
+import { isPlainSchema } from './plain-schema.ts';
 import { readEntries, unpack } from './zip-reader.ts';
 
 type Settings = Readonly<Record<string, unknown>>;
@@ -77,19 +78,12 @@ async function readData(settings: Settings | null): Promise<MigrationData> {
 async function readSettings(): Promise<Settings | null> {
   const text = await bridge.call('file.readText', `${appPath.restore}/${settingsEntry}`);
   try {
-    const settings = parseJson(text ?? '');
+    // Some editors write a byte order mark.
+    const settings = parseJson((text ?? '').replace(/^\uFEFF/, ''));
     return settings === null ? null : Object.fromEntries(map(json).read(settings));
   } catch {
     throw new BadArchive('unreadable');
   }
-}
-
-/** Views, triggers and virtual tables run the archive's own SQL in the host, where it may never end. */
-async function checkSchema(path: string): Promise<void> {
-  const sql = `SELECT 1 FROM sqlite_master
-    WHERE sql NOT LIKE 'CREATE TABLE %' AND sql NOT LIKE 'CREATE INDEX %' AND sql NOT LIKE 'CREATE UNIQUE INDEX %'`;
-  const [others = []] = await bridge.call('sql.run', path, [Statement({ sql })]);
-  if (others.length > 0) throw new BadArchive('unreadable');
 }
 
 async function readDatabase(path: string) {
@@ -97,7 +91,10 @@ async function readDatabase(path: string) {
   const database = () => file;
   const rules = new RulesDao(database);
   try {
-    await checkSchema(path);
+    const [schema = []] = await bridge.call('sql.run', path, [
+      Statement({ sql: 'SELECT sql FROM sqlite_master WHERE sql IS NOT NULL' }),
+    ]);
+    if (!schema.every(([sql]) => isPlainSchema(String(sql)))) throw new BadArchive('unreadable');
     const [profiles, scripts, allRules, links, proxyGroups] = await Promise.all([
       new ProfilesDao(database).all(),
       new ScriptsDao(database).all(),

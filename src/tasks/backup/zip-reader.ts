@@ -6,7 +6,8 @@ import { BadArchive } from './archive-format.ts';
 
 export interface ZipEntry {
   name: string;
-  isPacked: boolean;
+  /** 0: stored, 8: deflated. Null if the entry is encrypted. */
+  method: number | null;
   packedSize: number;
   size: number;
   checksum: number;
@@ -47,17 +48,16 @@ export async function readEntries(path: string): Promise<ZipEntry[]> {
     entries.push(readEntry(table, at, nameLength));
     at = next;
   }
-  return entries;
+  // Skip paths that lead out of the archive.
+  return entries.filter(({ name }) => !name.split('/').includes('..'));
 }
 
 function readEntry(table: DataView<ArrayBuffer>, at: number, nameLength: number): ZipEntry {
   const name = new TextDecoder().decode(new Uint8Array(table.buffer, at + entryLength, nameLength));
-  const method = table.getUint16(at + 10, true);
   const isEncrypted = (table.getUint16(at + 8, true) & 1) === 1;
-  if (isEncrypted || (method !== 0 && method !== 8)) throw new BadArchive('unreadable');
   return {
-    name: safePath(name),
-    isPacked: method === 8,
+    name: relativePath(name),
+    method: isEncrypted ? null : table.getUint16(at + 10, true),
     checksum: table.getUint32(at + 16, true),
     packedSize: table.getUint32(at + 20, true),
     size: table.getUint32(at + 24, true),
@@ -66,11 +66,11 @@ function readEntry(table: DataView<ArrayBuffer>, at: number, nameLength: number)
 }
 
 /** An absolute path is treated as relative. */
-function safePath(name: string): string {
-  const parts = name.split(/[/\\]/);
-  if (parts.includes('..')) throw new BadArchive('outsidePath');
-  return parts.filter((part) => part !== '' && part !== '.').join('/');
-}
+const relativePath = (name: string): string =>
+  name
+    .split(/[/\\]/)
+    .filter((part) => part !== '' && part !== '.')
+    .join('/');
 
 const chunkSize = 512 * 1024;
 /** Compressed data can expand a thousandfold, so inflate only a little at a time. */
@@ -78,7 +78,8 @@ const unpackedAtOnce = 8 * 1024;
 
 /** Writes the content of an entry to a new file. */
 export async function unpack(archive: string, entry: ZipEntry, target: string): Promise<void> {
-  const { name, size, packedSize } = entry;
+  const { name, method, size, packedSize } = entry;
+  if (method !== 0 && method !== 8) throw new BadArchive('unreadable');
   const head = await read(archive, entry.start, headLength);
   if (head.getUint32(0, true) !== headSignature) throw corrupt();
   const start = entry.start + headLength + head.getUint16(26, true) + head.getUint16(28, true);
@@ -92,7 +93,7 @@ export async function unpack(archive: string, entry: ZipEntry, target: string): 
     const { buffer } = await read(archive, start + at, Math.min(chunkSize, packedSize - at));
     for (let from = 0; from < buffer.byteLength; from += unpackedAtOnce) {
       const packed = new Uint8Array(buffer.slice(from, from + unpackedAtOnce));
-      if (entry.isPacked) inflateChunk(inflate, packed, at + from + packed.length === packedSize);
+      if (method === 8) inflateChunk(inflate, packed, at + from + packed.length === packedSize);
       else content.push(packed);
       if (content.size > size) throw new BadArchive('tooLarge');
       await file.writeWhenFull();
