@@ -69,6 +69,21 @@ test('a tutorial shows and zooms its image, copies a command and jumps to anothe
   expect(await page.evaluate(() => history.length)).toBe(historyLength);
 });
 
+test('a style sheet that never responds holds up nothing, and the text of a copy button arrives unchanged', async () => {
+  const { page, panel } = await start();
+  const text = '</style> ]> --> 100%25';
+  panel.fail('/silent.css', 'silent');
+  panel.data.articles[0]!.body = `<link rel="stylesheet" href="/silent.css"><style>@import "/silent.css";</style>
+    <h1>第一步</h1><button onclick="copy('${text.replaceAll('<', '&lt;')}')">复制</button>`;
+  await openTutorialList(page);
+  await openTutorial(page);
+  const reader = await readerOf(page);
+  await reader.getByRole('heading', { name: '第一步' }).waitFor();
+  await reader.getByRole('button', { name: '复制' }).click();
+  await page.context().grantPermissions(['clipboard-read']);
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(text);
+});
+
 test('the reader can load the bundled Chinese font from inside its sandbox', async () => {
   const { page } = await start();
   await openTutorialList(page);

@@ -19,7 +19,7 @@ export const hostileHtml: Readonly<Record<string, string>> = {
   'javascript: links': `<a href="javascript:${run}">a</a> <a href=" jAva&#9;script:${run}">b</a>
     <svg height=20><a xlink:href="javascript:${run}"><set attributeName=href to="javascript:${run}"/><text y=15>c</text></a></svg>`,
   'links that replace the page':
-    '<base href="/"><a href="/elsewhere" target=_top>a</a> <a href="data:text/html,x">b</a> <a href="">c</a>',
+    '<base href="/"><a href="/elsewhere" target=_top>a</a> <a href="data:text/html,x">b</a> <a href="">c</a> <a href="/elsewhere"><button data-xb-copy=a>d</button></a>',
   frames: `<iframe srcdoc="${image}"></iframe><iframe src="javascript:${run}"></iframe><embed src="/"><object data="/"></object>`,
   'an escaped closing style tag': String.raw`<style>p{background:url("data:image/png;\3c /style\3e \3c meta http-equiv=refresh content=0;url=/elsewhere\3e \3c img src=x onerror=${run}\3e ")}</style>`,
   'markup that changes when it is parsed twice': `<form><math><mtext></form><form><mglyph><style></math>${image}${refresh}</style></mglyph></form></mtext></math>

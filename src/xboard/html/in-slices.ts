@@ -1,9 +1,9 @@
 /** Parses and sanitizes a document in slices of time, so that a long article does not freeze the page. */
 import DOMPurify, { type Config } from 'dompurify';
 import { pause } from '../../common/timing.ts';
+import { parseInSteps } from './limits.ts';
 
 const sliceTime = 10;
-const charactersAtOnce = 4096;
 const elementsAtOnce = 100;
 
 /** Await the returned function after each small step: it pauses once a slice is used up. */
@@ -16,20 +16,13 @@ export function timeSlices(): () => Promise<void> {
   };
 }
 
-/** Returns the root of a document that has no window, so nothing in it loads or runs. */
+/** Returns the root of a document that has no window, so nothing in it loads or runs. Throws if it exceeds the limits. */
 export async function parseInSlices(html: string): Promise<HTMLElement> {
   const endStep = timeSlices();
-  const parsed = document.implementation.createHTMLDocument();
-  // Through the prototype, because an element such as `<img name="write">` shadows the document's own member.
-  const call = (method: 'open' | 'write' | 'close', ...args: string[]) =>
-    Reflect.apply(Reflect.get(Document.prototype, method), parsed, args);
-  call('open');
-  for (let at = 0; at < html.length; at += charactersAtOnce) {
-    call('write', html.slice(at, at + charactersAtOnce));
-    await endStep();
-  }
-  call('close');
-  return Reflect.get(Document.prototype, 'documentElement', parsed);
+  const steps = parseInSteps(html);
+  let step = steps.next();
+  for (; !step.done; step = steps.next()) await endStep();
+  return step.value;
 }
 
 /** The sanitizer keeps these and judges their children as it does the body's, so they can be split. */

@@ -38,3 +38,7 @@ function unescapeJsString(literal: string): string | null {
   });
   return isValid ? text : null;
 }
+
+/** The sanitizer removes attributes that contain the end of a comment or of an element. */
+export const toCopyAttribute = (text: string): string => text.replace(/[<>%]/g, encodeURIComponent);
+export const fromCopyAttribute = (value: string): string => value.replace(/%(3C|3E|25)/g, decodeURIComponent);

@@ -1,6 +1,8 @@
 /** Turns panel HTML into nodes that are safe inside the app's own page, beside the bridge. */
 import DOMPurify, { type Config } from 'dompurify';
 import { resolveResource, resolveTutorialLink } from './addresses.ts';
+import { isWithinLimits } from './limits.ts';
+import { htmlToPlainText } from './rich-text.ts';
 
 const formTags = ['form', 'input', 'select', 'textarea'];
 const mediaTags = ['map', 'area', 'audio', 'video', 'source', 'track'];
@@ -28,7 +30,9 @@ export interface SafeFragment {
 
 /** Insert the nodes as they are: serializing and parsing them again could change their meaning. */
 export function safeFragment(html: string, base: string): SafeFragment {
-  const fragment = DOMPurify.sanitize(html, rules) ?? new DocumentFragment();
+  const fragment = isWithinLimits(html)
+    ? (DOMPurify.sanitize(html, rules) ?? new DocumentFragment())
+    : plainText(html);
   const images: SafeFragment['images'] = new Map();
   for (const element of fragment.querySelectorAll<HTMLElement>('[style]')) dropStyleUrls(element.style);
   for (const link of fragment.querySelectorAll('a')) {
@@ -46,6 +50,12 @@ export function safeFragment(html: string, base: string): SafeFragment {
     image.alt ||= '';
   }
   return { fragment, images };
+}
+
+function plainText(html: string): DocumentFragment {
+  const fragment = new DocumentFragment();
+  fragment.append(htmlToPlainText(html));
+  return fragment;
 }
 
 /** A relative URL would reach the app's host. Custom properties keep their escapes, which could hide one. */

@@ -1,6 +1,6 @@
 /** Adapts one element of a tutorial to the reader: absolute URLs, links in place of frames, data in place of handlers. */
 import { resolveLink, resolveResource, rewriteCss, rewriteSrcset } from './addresses.ts';
-import { copiedText, jumpTarget } from './inline-handlers.ts';
+import { copiedText, jumpTarget, toCopyAttribute } from './inline-handlers.ts';
 
 export interface Bases {
   /** The panel's web site, which jumps lead to. */
@@ -28,7 +28,8 @@ export function adaptElement(element: Element, bases: Bases): void {
   if (isUnwanted(element)) return element.remove();
   if (tag === 'iframe' || tag === 'frame') return replaceFrame(element, bases.page);
   if (element.hasAttributes()) adaptAttributes(element, bases);
-  if (tag === 'style') element.textContent = rewriteCss(element.textContent, bases.page);
+  if (tag === 'style') adaptStyles(element, bases.page);
+  if (tag === 'link' && /stylesheet/i.test(element.getAttribute('rel')!)) loadLater(element);
   if (tag === 'button') element.setAttribute('type', 'button');
   if (tag === 'img') {
     if (!element.hasAttribute('loading')) element.setAttribute('loading', 'lazy');
@@ -55,6 +56,27 @@ function replaceFrame(frame: Element, base: string): void {
   frame.replaceWith(Object.assign(link, { href, rel: 'noopener noreferrer', textContent: '查看嵌入内容' }));
 }
 
+/** A silent style sheet must not hold up the text: `applyStyleSheets` in the reader's script applies it once it is there. */
+function loadLater(link: Element): void {
+  link.setAttribute('data-xb-media', link.getAttribute('media') ?? 'all');
+  link.setAttribute('media', 'print');
+}
+
+/** Imports are valid only at the start, where other styles can override them. */
+const leadingImport = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/)*@import url\("([^"]*)"\)([^;]*);?/;
+
+function adaptStyles(element: Element, base: string): void {
+  let styles = rewriteCss(element.textContent, base);
+  for (let found; (found = leadingImport.exec(styles)); styles = styles.slice(found[0].length)) {
+    const [, href = '', media = ''] = found;
+    const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href });
+    if (media.trim()) link.media = media.trim();
+    loadLater(link);
+    element.before(link);
+  }
+  element.textContent = styles;
+}
+
 const removedAttributes =
   /^(on|data-xb-|(data-original-onclick|srcdoc|nonce|action|formaction|ping|target)$)/;
 
@@ -68,7 +90,7 @@ function adaptAttributes(element: Element, bases: Bases): void {
   }
   if (!handler) return;
   const text = copiedText(handler);
-  if (text) element.setAttribute('data-xb-copy', text);
+  if (text) element.setAttribute('data-xb-copy', toCopyAttribute(text));
   const id = jumpTarget(handler);
   if (id) element.setAttribute('data-xb-jump', new URL(`/#/docs/${id}`, bases.site).href);
 }

@@ -38,8 +38,12 @@ test.each([
     `<h2 id="title" style="background:url(&quot;${site}a.png&quot;)"></h2><style>/* \\3c b> */ i{background:url("${site}b.png")}</style>`,
   ],
   [
+    '<i></i><style media="screen">/* a */ @import "a.css" print; @import url(b.css); i{}</style>',
+    `<i></i><link rel="stylesheet" href="${site}a.css" media="print" data-xb-media="print"><link rel="stylesheet" href="${site}b.css" data-xb-media="all" media="print"><style media="screen"> i{}</style>`,
+  ],
+  [
     '<p>a</p><link rel="Stylesheet" href="a.css"><link rel="preload" href="a.js"><meta name="Viewport" content="a">',
-    `<p>a</p><link rel="Stylesheet" href="${site}a.css">`,
+    `<p>a</p><link rel="Stylesheet" href="${site}a.css" data-xb-media="all" media="print">`,
   ],
 ])('%s becomes %s', async (article, expected) => {
   const { body } = await build(article);
@@ -76,6 +80,15 @@ test('a long article, which is handled in chunks, keeps its structure and is san
   const { body } = await build(article(' unknown="a"'));
   body.querySelector('script')!.remove();
   expect(body.innerHTML).toBe(article(''));
+});
+
+test.each([
+  ['50,000 attributes on one element', `<p ${Array.from({ length: 50_000 }, (_, i) => `a${i}`).join(' ')}>`],
+  ['100,000 nested elements', '<b>'.repeat(100_000)],
+])('an article with %s is refused at once', async (_, article) => {
+  const start = performance.now();
+  await expect(build(article)).rejects.toThrow(RangeError);
+  expect(performance.now() - start).toBeLessThan(5000);
 });
 
 test.each(['', '<frameset><frame src="a.html"></frameset>'])('%j still gets the script', async (article) => {

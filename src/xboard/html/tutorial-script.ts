@@ -3,6 +3,7 @@
  *
  * The functions are sent as source text, so each may use only its parameters and the browser's globals.
  */
+import { fromCopyAttribute } from './inline-handlers.ts';
 import { addZoom, showImage } from './tutorial-viewer.ts';
 
 /** Calls one of the app's handlers. Resolves with false if the app refuses or fails. */
@@ -10,6 +11,7 @@ type Invoke = (handler: 'tutorialCopy' | 'tutorialLink', value: string) => Promi
 
 interface Parts {
   invoke: Invoke;
+  fromCopyAttribute: (value: string) => string;
   toast: (message: string) => void;
   showImage: (url: string) => void;
   scrollToAnchor: (name: string) => void;
@@ -33,7 +35,7 @@ function createToast(): Parts['toast'] {
   const text = host.attachShadow({ mode: 'closed' }).appendChild(document.createElement('div'));
   text.role = 'status';
   text.style.cssText = `padding: 10px 18px; border-radius: 8px; background: #323232; color: #fff;
-    font: 14px system-ui, "Noto Sans SC Variable", sans-serif; box-shadow: 0 2px 10px #0004`;
+    font: 14px "Noto Sans SC Variable", system-ui, sans-serif; box-shadow: 0 2px 10px #0004`;
   let timer: ReturnType<typeof setTimeout> | undefined;
   return (message) => {
     clearTimeout(timer);
@@ -60,7 +62,8 @@ function handleClicks(parts: Parts): void {
   async function copy(source: Element) {
     if (copying.has(source)) return;
     copying.add(source);
-    const isCopied = await parts.invoke('tutorialCopy', source.getAttribute('data-xb-copy')!);
+    const text = parts.fromCopyAttribute(source.getAttribute('data-xb-copy')!);
+    const isCopied = await parts.invoke('tutorialCopy', text);
     parts.toast(isCopied ? '已复制' : '复制失败');
     copying.delete(source);
   }
@@ -90,6 +93,15 @@ function handleClicks(parts: Parts): void {
   document.addEventListener('click', onClick, true);
 }
 
+/** The article's external style sheets were marked as for print, which holds up neither the text nor this script. */
+function applyStyleSheets(): void {
+  for (const link of document.querySelectorAll<HTMLLinkElement>('link[data-xb-media]')) {
+    const apply = () => (link.media = link.getAttribute('data-xb-media')!);
+    if (link.sheet) apply();
+    else link.onload = apply;
+  }
+}
+
 /** Keys do not leave a frame by themselves, and Escape is the app's back key. */
 function forwardEscape(): void {
   addEventListener('keydown', ({ key, repeat, isComposing }) => {
@@ -103,9 +115,11 @@ export const readyMarker = '__xb_tutorial_ready__';
 export const tutorialScript = `'use strict';
 (${String(handleClicks)})({
   invoke: ${String(invoke)},
+  fromCopyAttribute: ${String(fromCopyAttribute)},
   toast: (${String(createToast)})(),
   showImage: (url) => (${String(showImage)})(url, ${String(addZoom)}),
   scrollToAnchor: ${String(scrollToAnchor)},
 });
+(${String(applyStyleSheets)})();
 (${String(forwardEscape)})();
 parent.postMessage(['${readyMarker}'], '*');`;

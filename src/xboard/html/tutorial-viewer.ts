@@ -6,7 +6,7 @@ export function showImage(url: string, withZoom: typeof addZoom): void {
   const shadow = host.attachShadow({ mode: 'closed' });
   shadow.innerHTML = `<style>
     dialog { width: 100%; height: 100%; max-width: none; max-height: none; padding: 0; border: 0;
-      background: #000000f0; color: #fff; font: 14px system-ui, "Noto Sans SC Variable", sans-serif;
+      background: #000000f0; color: #fff; font: 14px "Noto Sans SC Variable", system-ui, sans-serif;
       color-scheme: dark; }
     header { display: flex; align-items: center; justify-content: end; gap: 8px; height: 56px; padding: 0 12px; }
     button { min-width: 40px; min-height: 40px; padding: 6px 12px; border: 1px solid #666; border-radius: 6px;

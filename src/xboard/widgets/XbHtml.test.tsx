@@ -80,6 +80,13 @@ test('links open outside the app, resolved against the API endpoint; refused one
   expect(call.mock.calls.filter(([name]) => name === 'phone.open')).toEqual([['phone.open', `${url}/help`]]);
 });
 
+test('a text that would freeze the sanitizer is shown without its markup', async () => {
+  const { store } = await startComponentPanel();
+  await showXbPage(<XbHtml html={`${'<b>'.repeat(100_000)}Text`} />, { store });
+  await expect.element(page.getByText('Text')).toBeVisible();
+  expect(document.querySelector(`.${css.html}`)!.innerHTML).toBe('Text');
+});
+
 test('images are downloaded through the bridge, and nothing else is loaded', async () => {
   const { store, onPanel } = await startComponentPanel({
     prepare: (panel) => panel.respond('/text.png', 200, 'Not an image'),
@@ -87,7 +94,8 @@ test('images are downloaded through the bridge, and nothing else is loaded', asy
   const fetch = vi.spyOn(bridge, 'fetch');
   const html = `<img><img src="javascript:a"><img src="/missing.png"><img src="/text.png">
     <img src="images/connect.svg" alt="Diagram" srcset="/a.png 2x">
-    <p style="top: 0; background: url(/b.png); --a: \\75rl(/c.png); mask: var(--a)">Text</p>`;
+    <p style="top: 0; background: url(/b.png); --a: \\75rl(/c.png); mask: var(--a)">Text</p>
+    <p style="background: var(--b) url(/c.png)"></p><p style='--c: image-set("/b.png" 1x)'></p>`;
   await showXbPage(<XbHtml html={html} />, { store });
   const states = () => [...document.images].map((image) => image.dataset.state ?? image.naturalWidth);
   await expect.poll(states).toEqual(['missing', 'missing', 'missing', 'broken', 600]);

@@ -2,6 +2,7 @@
 import { useAtomValue, useStore } from 'jotai';
 import { useLayoutEffect, useRef, type MouseEvent } from 'react';
 import { bridge } from '../../../bridge/client.ts';
+import { fromCopyAttribute } from '../html/inline-handlers.ts';
 import { loadImages } from '../html/load-images.ts';
 import { safeFragment } from '../html/safe-fragment.ts';
 import { apiEndpointProvider } from '../state.ts';
@@ -37,6 +38,6 @@ function onClick(event: MouseEvent): void {
   const text = target.closest('button')?.dataset.xbCopy;
   // A link that is followed would replace the app.
   if (url) event.preventDefault();
-  if (text !== undefined) copyText(text, '已复制', showXbSnackBar);
+  if (text !== undefined) copyText(fromCopyAttribute(text), '已复制', showXbSnackBar);
   else if (url) bridge.call('phone.open', url).catch(() => {});
 }

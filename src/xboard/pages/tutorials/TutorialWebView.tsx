@@ -2,6 +2,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { bridge } from '../../../../bridge/client.ts';
 import { useNavigator } from '../../../navigation/NavigatorView.tsx';
+import { ProgressBar } from '../../../widgets/status/CommonCircleLoading.tsx';
 import { XbButton } from '../../widgets/XbButton.tsx';
 import { XbErrorRetry } from '../../widgets/XbEmptyState.tsx';
 import { serveReader, type ReaderContent } from './reader-bridge.ts';
@@ -47,7 +48,11 @@ function ReaderFrame({ onFailed, ...content }: ReaderContent & { onFailed: (mess
   useTimeout(stage === 'loaded', greetingTimeout, () => onFailed('教程加载失败，请重试。'));
   return (
     <div className={css.reader}>
-      {stage !== 'ready' && <progress aria-label="加载中" />}
+      {stage !== 'ready' && (
+        <div className={css.progress}>
+          <ProgressBar label="加载中" />
+        </div>
+      )}
       <iframe
         ref={frame}
         title="教程内容"
