@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { Watched } from '../common/watched.ts';
 import type { ThemeSettings } from '../theme/Theme.tsx';
-import type { RouteMotion } from './transitions.ts';
+import type { RouteMotion } from './motion.ts';
 
 export type Surface = 'page' | 'bottomSheet' | 'sideSheet' | 'dialog' | 'popup';
 

@@ -1,5 +1,6 @@
 /** Enter and exit transitions of pages, sheets, dialogs and popups, and popup placement. */
 import { animate, curves } from '../theme/motion.ts';
+import type { Motion } from './motion.ts';
 import type { Route, Surface } from './navigator.ts';
 
 interface Shown {
@@ -8,15 +9,6 @@ interface Shown {
   /** Dims the layers below; for a page, it is the background. */
   backdrop: HTMLElement;
 }
-
-interface Motion {
-  duration: number;
-  easing: string;
-  surface: PropertyIndexedKeyframes | Keyframe[];
-  backdrop: PropertyIndexedKeyframes;
-}
-
-export type RouteMotion = Record<'enter' | 'leave', Motion>;
 
 /** Up to this width, sheets open from the bottom and pages slide in. */
 export const isMobileView = () => innerWidth <= 600;

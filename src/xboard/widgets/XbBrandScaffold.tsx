@@ -1,7 +1,7 @@
 /** The frame of every panel page, and the way to open such a page. */
 import type { ReactNode } from 'react';
 import type { Navigator, Route } from '../../navigation/navigator.ts';
-import type { RouteMotion } from '../../navigation/transitions.ts';
+import type { RouteMotion } from '../../navigation/motion.ts';
 import { curves } from '../../theme/motion.ts';
 import { AppBar } from '../../widgets/page/AppBar.tsx';
 import { openXbRoute, type XbContent } from './open-route.tsx';
