@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { userEvent } from 'vitest/browser';
 import { moveItem } from '../../common/collections.ts';
@@ -57,6 +57,21 @@ test('a row is moved by mouse and by keyboard; duplicate rows stay distinct', as
   expect(shown(screen)).toEqual(['a', 'b', 'a', 'c']);
   expect(document.activeElement).toBe(row.element());
   await expect.element(screen.getByRole('status')).toHaveTextContent('b, 2 / 4');
+});
+
+test('a move is reported at the drop, so that it is kept if the page is left before the row has landed', async () => {
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: false } as MediaQueryList);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const onMoved = vi.fn();
+  const screen = await render(
+    <ReorderList items={['a', 'b']} keyOf={(name) => name} onMoved={onMoved}>
+      {(name) => <DecorationListItem title={name} onPressed={() => {}} />}
+    </ReorderList>,
+  );
+  await expect.element(screen.getByText('b')).toBeVisible();
+  window.addEventListener('pointerup', () => void screen.unmount(), { once: true });
+  await touch(screen.getByRole('button', { name: 'a' }).element(), { hold: 600, steps: [{ y: 54 }] });
+  expect(onMoved).toHaveBeenCalledExactlyOnceWith(0, 1);
 });
 
 test('a list of 20,000 rows renders only the visible ones', async () => {

@@ -42,7 +42,7 @@ export function ReorderList<T>({ items, keyOf, children, onMoved, excluded }: Re
       ref={list}
       className={css.list}
       data-drag-area={Boolean(onMoved) || undefined}
-      data-dragging={Boolean(drag) || undefined}
+      data-dragging={(drag && !drag.isDropped) || undefined}
     >
       <KeepRow value={keepRow}>
         <Virtualizer

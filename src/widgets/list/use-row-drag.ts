@@ -23,10 +23,18 @@ interface HeldRow {
   to: number;
 }
 
-/** Returns the current drag (key, source index and target index), or null. The dragged row follows the pointer. */
+interface RowDrag {
+  key: string;
+  to: number;
+  height: number;
+  /** The list has its new order, and the row is still on its way to its place. */
+  isDropped?: boolean;
+}
+
+/** Returns the current drag, with the row's index in the list, or null. The dragged row follows the pointer. */
 export function useRowDrag({ list, rows, startMargin, keys, onMoved }: RowDragOptions) {
   const held = useRef<HeldRow>(null);
-  const [drag, setDrag] = useState<{ key: string; to: number; height: number } | null>(null);
+  const [drag, setDrag] = useState<RowDrag | null>(null);
 
   useLongPressDrag(list, {
     onStart(point, target) {
@@ -54,27 +62,23 @@ export function useRowDrag({ list, rows, startMargin, keys, onMoved }: RowDragOp
   });
 
   async function drop() {
-    const { element, key, top, height, to } = held.current!;
+    const { element, key, height, to } = held.current!;
     const from = keys.indexOf(key);
-    const { current: sizes } = rows;
-    const offset = sizes!.getItemOffset(to);
-    const target = to > from ? offset + sizes!.getItemSize(to) - height : offset;
-    const start = element.style.translate;
-    element.style.translate = `0 ${target - top}px`;
-    await animate(
-      element,
-      { translate: [start, element.style.translate] },
-      { duration: 200, easing: curves.standard },
-    );
-    // Commit both changes in one render, so that no row flashes in its old position.
+    const start = element.getBoundingClientRect().top;
+    // Not after the animation: the page may be closed by then. In one render, so that no row flashes in its old position.
     flushSync(() => {
-      setDrag(null);
+      setDrag({ key, to, height, isDropped: true });
       if (from >= 0 && to !== from) onMoved?.(from, to);
     });
     element.style.translate = '';
+    const distance = start - element.getBoundingClientRect().top;
+    const frames = { translate: [`0 ${distance}px`, '0 0'] };
+    await animate(element, frames, { duration: 200, easing: curves.standard });
+    setDrag(null);
     held.current = null;
   }
 
-  const from = drag ? keys.indexOf(drag.key) : -1;
-  return drag && from >= 0 ? { ...drag, from } : null;
+  if (!drag) return null;
+  const from = drag.isDropped ? drag.to : keys.indexOf(drag.key);
+  return from >= 0 ? { ...drag, from } : null;
 }
