@@ -1,16 +1,17 @@
 /** The base home screen: one page at a time, with a bar below or a rail beside it. */
 import menuIcon from '@material-design-icons/svg/filled/menu.svg?raw';
 import { useAtom, useAtomValue, useSetAtom } from 'jotai';
-import { Suspense, useLayoutEffect, useRef } from 'react';
+import { Suspense } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { currentPageLabelProvider, navigationStateProvider } from '../../providers/navigation.ts';
 import { appSettingProvider } from '../../providers/settings.ts';
-import { isMobileViewProvider, sideWidthProvider } from '../../providers/view.ts';
+import { isMobileViewProvider } from '../../providers/view.ts';
 import { IconButton } from '../../widgets/control/Button.tsx';
 import { Icon } from '../../widgets/Icon.tsx';
 import css from './HomePage.module.css';
 import { HomePages } from './HomePages.tsx';
 import { pages } from './pages.ts';
+import { useRailWidth } from './use-rail-width.ts';
 
 export function HomePage() {
   const isMobile = useAtomValue(isMobileViewProvider);
@@ -30,22 +31,9 @@ export function HomePage() {
 
 function Rail() {
   const [{ showLabel }, setSetting] = useAtom(appSettingProvider);
-  const setSideWidth = useSetAtom(sideWidthProvider);
-  const rail = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
-    const measure = () => setSideWidth(rail.current?.offsetWidth ?? 0);
-    measure();
-    // The labels' width changes with the language, the text size and the font.
-    const observer = new ResizeObserver(measure);
-    observer.observe(rail.current!);
-    return () => {
-      observer.disconnect();
-      setSideWidth(0);
-    };
-  }, [setSideWidth]);
   const texts = useAppLocalizations();
   return (
-    <div className={css.rail} ref={rail}>
+    <div className={css.rail} ref={useRailWidth()}>
       <span className={css.appIcon}>
         <img src="/icon.svg" alt="" />
       </span>

@@ -1,6 +1,8 @@
-/** Shows the queued notices at the top of the screen, one at a time. */
+/** Shows the queued notices at the top of the pages, one at a time. */
+import { useAtomValue } from 'jotai';
 import { useEffect, useRef, useSyncExternalStore, type PointerEvent } from 'react';
 import { waitingMessages, type Notice } from '../../navigation/messages.ts';
+import { sideWidthProvider } from '../../providers/view.ts';
 import { animate } from '../../theme/motion.ts';
 import { Button } from '../control/Button.tsx';
 import { FadeBox } from '../FadeBox.tsx';
@@ -10,6 +12,7 @@ const { notices } = waitingMessages;
 const shownFor = 3000;
 
 export function StatusMessages() {
+  const sideWidth = useAtomValue(sideWidthProvider);
   const notice = useSyncExternalStore(notices.items.listen, () => notices.items.get()[0]);
   useEffect(() => {
     if (!notice) return;
@@ -17,7 +20,7 @@ export function StatusMessages() {
     return () => clearTimeout(timer);
   }, [notice]);
   return (
-    <div className={css.place} role="status">
+    <div className={css.place} style={{ '--side': `${sideWidth}px` }} role="status">
       <FadeBox id={notice?.id ?? ''} kind="through">
         {notice && <NoticeCard notice={notice} />}
       </FadeBox>

@@ -4,6 +4,7 @@ import clockIcon from '@material-design-icons/svg/round/schedule.svg?raw';
 import { useAtom, useAtomValue } from 'jotai';
 import type { ReactNode } from 'react';
 import { now, type DateTime } from '../../../values/time.ts';
+import { useRailWidth } from '../../views/home/use-rail-width.ts';
 import { Icon } from '../../widgets/Icon.tsx';
 import { versionTexts, xboardConfig } from '../config.ts';
 import { userProfileProvider } from '../panel/account-data.ts';
@@ -18,7 +19,7 @@ export function XbNavRail({ destinations, current, onSelected }: DestinationChoi
   const isSignedIn = useAtomValue(authStateProvider) === 'authenticated';
   const openAccount = () => onSelected('mine');
   return (
-    <nav className={css.rail}>
+    <nav className={css.rail} ref={useRailWidth()}>
       <div className={css.brand}>
         <img src="/icon.svg" alt="" />
         <span className={css.line}>{xboardConfig().brandName}</span>
