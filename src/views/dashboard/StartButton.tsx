@@ -8,6 +8,7 @@ import { debouncer } from '../../common/timing.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { profilesProvider } from '../../providers/database/profiles.ts';
 import { isStartProvider, runTimeProvider, suspendProvider } from '../../providers/running.ts';
+import { FloatingButton } from '../../widgets/control/CommonFloatingActionButton.tsx';
 import css from './StartButton.module.css';
 
 const hasProfileProvider = derived((get) => get(profilesProvider).length > 0);
@@ -33,7 +34,7 @@ function Toggle() {
     });
   };
   return (
-    <button type="button" className={css.button} data-on={isOn || undefined} onClick={toggle}>
+    <FloatingButton className={css.button} data-on={isOn || undefined} onClick={toggle}>
       <svg className={css.icon} viewBox="0 0 24 24" role="img" aria-label={isOn ? texts.stop : texts.start}>
         <path />
         <path />
@@ -41,7 +42,7 @@ function Toggle() {
       <span className={css.label} aria-hidden={!isOn}>
         <RunTime />
       </span>
-    </button>
+    </FloatingButton>
   );
 }
 

@@ -3,6 +3,7 @@ import copyIcon from '@material-design-icons/svg/filled/content_copy.svg?raw';
 import warningIcon from '@material-design-icons/svg/filled/warning.svg?raw';
 import { useState } from 'react';
 import { Theme } from '../../theme/Theme.tsx';
+import { CommonFloatingActionButton } from '../../widgets/control/CommonFloatingActionButton.tsx';
 import { Icon } from '../../widgets/Icon.tsx';
 import css from './InitErrorScreen.module.css';
 
@@ -30,10 +31,9 @@ export function InitErrorScreen({ error }: { error: unknown }) {
           <pre>{stack}</pre>
         </main>
         {isCopied ? <output className={css.notice}>Error details copied to clipboard</output> : null}
-        <button className={css.copy} onClick={() => void copy()}>
-          <Icon svg={copyIcon} />
-          Copy Details
-        </button>
+        <div className={css.copy}>
+          <CommonFloatingActionButton icon={copyIcon} label="Copy Details" onPressed={() => void copy()} />
+        </div>
       </div>
     </Theme>
   );

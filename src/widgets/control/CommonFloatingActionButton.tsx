@@ -1,10 +1,15 @@
 /** Floating action button. Its label collapses while the user scrolls down. */
-import { createContext, useContext } from 'react';
+import { createContext, useContext, type ComponentProps } from 'react';
 import { Icon } from '../Icon.tsx';
 import css from './CommonFloatingActionButton.module.css';
 
 /** Provided by the enclosing page: whether to show the label. */
 export const FloatingButtonExtended = createContext(true);
+
+/** The common look, for buttons with a shape and content of their own. */
+export function FloatingButton({ className = '', ...props }: ComponentProps<'button'>) {
+  return <button type="button" {...props} className={`${css.floating} ${className}`} />;
+}
 
 interface CommonFloatingActionButtonProps {
   icon: string;
@@ -15,8 +20,7 @@ interface CommonFloatingActionButtonProps {
 export function CommonFloatingActionButton({ icon, label, onPressed }: CommonFloatingActionButtonProps) {
   const isExtended = useContext(FloatingButtonExtended);
   return (
-    <button
-      type="button"
+    <FloatingButton
       className={css.button}
       data-extended={isExtended || undefined}
       aria-label={label}
@@ -26,6 +30,6 @@ export function CommonFloatingActionButton({ icon, label, onPressed }: CommonFlo
       <span className={css.label}>
         <span>{label}</span>
       </span>
-    </button>
+    </FloatingButton>
   );
 }
