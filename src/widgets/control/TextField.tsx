@@ -79,7 +79,10 @@ function TextControl({ id, maxLines = 1, type = 'text', ...props }: TextFieldPro
     'aria-invalid': error ? true : undefined,
     'aria-describedby': error ? `${id}-error` : undefined,
     onBlur: props.onLeft,
-    onChange: (event: { currentTarget: { value: string } }) => onChanged?.(event.currentTarget.value),
+    onChange({ currentTarget }: { currentTarget: { value: string } }) {
+      // Where Enter submits, a line break can only come from a paste.
+      onChanged?.(onSubmitted ? currentTarget.value.replaceAll(/[\r\n]+/g, '') : currentTarget.value);
+    },
     onKeyDown: (event: KeyboardEvent) => {
       if (event.key !== 'Enter' || event.nativeEvent.isComposing || !onSubmitted) return;
       event.preventDefault();

@@ -6,6 +6,7 @@ import { NavigatorView } from '../../navigation/NavigatorView.tsx';
 import { touch } from '../../../testing/touch.ts';
 import { CommonPopupMenu } from './CommonPopupMenu.tsx';
 import { CommonTabBar } from './CommonTabBar.tsx';
+import { TextField } from './TextField.tsx';
 
 test('a menu works by keyboard, including its sub-menu, and returns focus to its button', async () => {
   const onImport = vi.fn();
@@ -28,6 +29,16 @@ test('a menu works by keyboard, including its sub-menu, and returns focus to its
   expect(onImport).toHaveBeenCalledOnce();
   await expect.element(button).toHaveFocus();
   await expect.element(page.getByRole('menu').first()).not.toBeInTheDocument();
+});
+
+test('a field that Enter submits takes no line breaks from a paste', async () => {
+  const onChanged = vi.fn();
+  const field = { label: 'URL', value: '', maxLines: 5, onChanged };
+  const screen = await render(<TextField {...field} onSubmitted={() => {}} />);
+  await page.getByLabelText('URL').fill('http://a/\r\n');
+  await screen.rerender(<TextField {...field} />);
+  await page.getByLabelText('URL').fill('a\nb');
+  expect(onChanged.mock.calls).toEqual([['http://a/'], ['a\nb']]);
 });
 
 const modes = ['rule', 'global', 'direct'];
