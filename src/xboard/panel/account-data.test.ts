@@ -3,15 +3,21 @@ import { startPanelApp } from '../../../testing/panel/panel-app.ts';
 import { signIn } from '../../../testing/panel/start-module.ts';
 import { preferences } from '../../native/preferences.ts';
 import { ownerKeyProvider } from '../state.ts';
-import { emailSuffixesProvider, inviteInfoProvider, pendingOrderProvider } from './account-data.ts';
+import {
+  emailSuffixesProvider,
+  inviteInfoProvider,
+  pendingOrderProvider,
+  shareLinkProvider,
+} from './account-data.ts';
 import { markNoticesRead, noticeStateProvider } from './notices.ts';
 import { tutorialsProvider } from './tutorials.ts';
 import { xboardServiceProvider } from './xboard-service.ts';
 
-test('a guest gets the e-mail suffixes, and asks for nothing that needs a login', async () => {
+test('a guest gets the e-mail suffixes and the share link, and asks for nothing that needs a login', async () => {
   const { store, panel } = await startPanelApp();
   onTestFinished(store.sub(emailSuffixesProvider, () => {}));
   await expect.poll(() => store.get(emailSuffixesProvider)).toEqual(['example.com', 'example.org']);
+  expect(await store.set(shareLinkProvider)).toMatchObject({ value: { enabled: true } });
   expect(await store.set(noticeStateProvider)).toMatchObject({ value: { notices: [] } });
   expect(await store.set(tutorialsProvider)).toMatchObject({ error: { message: '请先登录' } });
   expect(panel.requests.filter(({ path }) => path.startsWith('/api/v1/user/'))).toEqual([]);

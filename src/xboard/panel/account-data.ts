@@ -26,7 +26,8 @@ export const commissionRecordsProvider = accountValue((get) =>
   get(xboardServiceProvider).getCommissionRecords(),
 );
 
-export const shareLinkProvider = accountValue((get) => get(xboardServiceProvider).getShareLink());
+const loadShareLink = (get: Access['get']) => get(xboardServiceProvider).getShareLink();
+export const shareLinkProvider = accountValue(loadShareLink, { signedOut: loadShareLink });
 
 /** Creates an invite code for an account that has none. */
 export const inviteInfoProvider = accountValue(async (get, isWanted) => {
