@@ -1,9 +1,9 @@
-/** Base class of the SDK's exceptions. The message is the panel's own if there is one, and never holds a secret. */
+/** The SDK's exceptions. Their message is for logs, and never holds a secret. */
 import type { HttpFailureKind } from '../common/http/http.ts';
 
 export class XBoardException extends Error {
   override readonly name: string = 'XBoardException';
-  #unmasked: string | null = null;
+  #panelWords: string | null = null;
 
   constructor(
     message: string,
@@ -12,13 +12,16 @@ export class XBoardException extends Error {
     super(message);
   }
 
-  /** The panel's message before secrets were masked. Only for classifying it: never log or show it. */
-  get unmasked(): string {
-    return this.#unmasked ?? this.message;
+  /**
+   * The panel's own message before secrets were masked, only for classifying it: never log or show it. Null if `message`
+   * is the SDK's own.
+   */
+  get panelWords(): string | null {
+    return this.#panelWords;
   }
 
-  withUnmasked(message: string | null): this {
-    this.#unmasked = message;
+  withPanelWords(message: string | null): this {
+    this.#panelWords = message;
     return this;
   }
 

@@ -13,7 +13,12 @@ const login = 'auth.login';
 
 test.each([
   [new AuthException('x', 401), login, { $kind: 'UnauthorizedError', message: 'x' }],
-  [new NetworkException('x', { statusCode: 503 }), login, { $kind: 'ServerError', statusCode: 503 }],
+  [
+    new NetworkException('x', { statusCode: 503 }).withPanelWords('x'),
+    login,
+    { $kind: 'ServerError', statusCode: 503 },
+  ],
+  [new NetworkException('x', { statusCode: 503 }), login, { $kind: 'NetworkError', kind: 'unknown' }],
   [
     new NetworkException('x', { failure: 'idle-timeout' }),
     login,

@@ -49,9 +49,9 @@ export const BusinessErrorKind = choice('BusinessErrorKind', [
 export type BusinessErrorKind = Of<typeof BusinessErrorKind>;
 
 const UnauthorizedError = record('UnauthorizedError', { message: text });
-/** `XBoardException.unmasked`: only for classifying the message. */
-const unmaskedText = text.secret();
-const ServerError = record('ServerError', { message: text, unmasked: unmaskedText, statusCode: int });
+/** `XBoardException.panelWords`: only for classifying the message. */
+const panelWords = text.or(null).secret();
+const ServerError = record('ServerError', { message: text, panelWords, statusCode: int });
 const NetworkError = record('NetworkError', { message: text, kind: NetworkErrorKind, neverSent: bool });
 const SecurityError = record('SecurityError', { message: text });
 const RateLimitError = record('RateLimitError', {
@@ -61,7 +61,7 @@ const RateLimitError = record('RateLimitError', {
 });
 const BusinessError = record('BusinessError', {
   message: text,
-  unmasked: unmaskedText,
+  panelWords,
   statusCode: int,
   kind: BusinessErrorKind,
   fieldErrors: map(list(text)).or(null),
@@ -87,8 +87,10 @@ export function sdkErrorOf(error: unknown, operation: string): SdkError {
   const { message, statusCode } = error;
   if (error instanceof AuthException) return UnauthorizedError({ message });
   if (error instanceof NetworkException) {
-    if (statusCode !== null && statusCode >= 500 && statusCode < 600)
-      return ServerError({ message, unmasked: error.unmasked, statusCode });
+    const { panelWords } = error;
+    // Without words of the panel, the status may be a gateway's.
+    if (panelWords !== null && statusCode !== null && statusCode >= 500 && statusCode < 600)
+      return ServerError({ message, panelWords, statusCode });
     return NetworkError({ message, kind: networkKind(error), neverSent: error.neverSent });
   }
   if (error instanceof ApiException) return rejectionOf(error, operation);
@@ -101,6 +103,7 @@ const networkKinds: Partial<Record<HttpFailureKind, NetworkErrorKind>> = {
   'connect-timeout': 'timeout',
   'send-timeout': 'timeout',
   'idle-timeout': 'timeout',
+  'total-timeout': 'timeout',
   cancelled: 'cancelled',
   unreachable: 'connectionFailed',
   interrupted: 'connectionFailed',
@@ -114,17 +117,18 @@ function networkKind({ failure, message }: NetworkException): NetworkErrorKind {
 }
 
 function rejectionOf(
-  { message, unmasked, statusCode, fieldErrors }: ApiException,
+  { message, panelWords, statusCode, fieldErrors }: ApiException,
   operation: string,
 ): SdkError {
+  const words = panelWords ?? message;
   if (statusCode === 429) {
     const kind = rateLimitKindFor(operation);
-    const retryAfterMinutes = parseRetryMinutes(unmasked) ?? (kind === 'forgotPassword' ? 5 : null);
+    const retryAfterMinutes = parseRetryMinutes(words) ?? (kind === 'forgotPassword' ? 5 : null);
     return RateLimitError({ message, retryAfterMinutes, kind });
   }
   const status = statusCode ?? 400;
-  const kind = classifyBusinessError(unmasked, status, operation);
-  return BusinessError({ message, unmasked, statusCode: status, kind, fieldErrors });
+  const kind = classifyBusinessError(words, status, operation);
+  return BusinessError({ message, panelWords, statusCode: status, kind, fieldErrors });
 }
 
 function rateLimitKindFor(operation: string): RateLimitKind {

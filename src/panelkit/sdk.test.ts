@@ -20,12 +20,14 @@ test('the SDK throws before initialize, and only the first successful initialize
   expect(sdk.httpService.baseUrl).toBe('https://panel.example');
 });
 
-test('the connect, send and idle timeouts are five seconds each', async () => {
+test('each attempt is limited: five seconds to connect, to send and between bytes, 15 for all', async () => {
   const sdk = new XBoardSDK();
   const send = vi.fn(async () => ({ status: 200, text: async () => '{}' }));
   await sdk.initialize({ ...options, http: () => ({ send }) });
   await sdk.config.getConfig();
-  expect(send.mock.lastCall).toMatchObject([{ timeouts: { connect: 5000, send: 5000, idle: 5000 } }]);
+  expect(send.mock.lastCall).toMatchObject([
+    { timeouts: { connect: 5000, send: 5000, idle: 5000, total: 15_000 } },
+  ]);
 });
 
 test('a throwing log hook does not fail the request', async () => {

@@ -1,17 +1,17 @@
 /** The SDK's entry point: initialized once with the panel's URL, then one member per topic. */
 import { AppVersionApi } from './api/app-version.ts';
-import { AuthApi } from './api/auth.ts';
-import { ConfigApi } from './api/config.ts';
-import { InviteApi } from './api/invite.ts';
-import { KnowledgeApi } from './api/knowledge.ts';
+import type { AuthApi } from './api/auth.ts';
+import type { ConfigApi } from './api/config.ts';
+import type { InviteApi } from './api/invite.ts';
+import type { KnowledgeApi } from './api/knowledge.ts';
 import { NoticeApi } from './api/notice.ts';
-import { OrderApi } from './api/order.ts';
-import { PaymentApi } from './api/payment.ts';
-import { PlanApi } from './api/plan.ts';
-import { ShareLinkApi } from './api/share-link.ts';
+import type { OrderApi } from './api/order.ts';
+import type { PaymentApi } from './api/payment.ts';
+import type { PlanApi } from './api/plan.ts';
+import type { ShareLinkApi } from './api/share-link.ts';
 import { SubscriptionApi } from './api/subscription.ts';
-import { UserApi } from './api/user.ts';
-import { ConfigException } from './exceptions.ts';
+import type { UserApi } from './api/user.ts';
+import { ConfigException, NetworkException } from './exceptions.ts';
 import { HttpService, type PanelHttp } from './http/http-service.ts';
 import { SdkLogger, type SdkLogging } from './logger.ts';
 import { TokenManager, type AuthSessionChange, type AuthSessionSnapshot } from './token-manager.ts';
@@ -80,16 +80,16 @@ export class XBoardSDK {
     return this.#started.tokens.clearSession(revision);
   }
 
-  get auth(): AuthApi {
+  get auth(): CallsOf<AuthApi> {
     return this.#started.auth;
   }
   get subscription(): SubscriptionApi {
     return this.#started.subscription;
   }
-  get user(): UserApi {
+  get user(): CallsOf<UserApi> {
     return this.#started.user;
   }
-  get config(): ConfigApi {
+  get config(): CallsOf<ConfigApi> {
     return this.#started.config;
   }
   get appVersion(): AppVersionApi {
@@ -98,22 +98,22 @@ export class XBoardSDK {
   get notice(): NoticeApi {
     return this.#started.notice;
   }
-  get knowledge(): KnowledgeApi {
+  get knowledge(): CallsOf<KnowledgeApi> {
     return this.#started.knowledge;
   }
-  get shareLink(): ShareLinkApi {
+  get shareLink(): CallsOf<ShareLinkApi> {
     return this.#started.shareLink;
   }
-  get plan(): PlanApi {
+  get plan(): CallsOf<PlanApi> {
     return this.#started.plan;
   }
-  get order(): OrderApi {
+  get order(): CallsOf<OrderApi> {
     return this.#started.order;
   }
-  get payment(): PaymentApi {
+  get payment(): CallsOf<PaymentApi> {
     return this.#started.payment;
   }
-  get invite(): InviteApi {
+  get invite(): CallsOf<InviteApi> {
     return this.#started.invite;
   }
 }
@@ -126,17 +126,34 @@ function build({ baseUrl, http: access, storage, logging, wait = pause }: SdkOpt
     logger,
     tokens,
     http,
-    auth: new AuthApi(http),
+    auth: atFirstCall(async () => new (await import('./api/auth.ts')).AuthApi(http)),
     subscription: new SubscriptionApi(http),
-    user: new UserApi(http),
-    config: new ConfigApi(http),
+    user: atFirstCall(async () => new (await import('./api/user.ts')).UserApi(http)),
+    config: atFirstCall(async () => new (await import('./api/config.ts')).ConfigApi(http)),
     appVersion: new AppVersionApi(http),
     notice: new NoticeApi(http),
-    knowledge: new KnowledgeApi(http),
-    shareLink: new ShareLinkApi(http),
-    plan: new PlanApi(http),
-    order: new OrderApi(http),
-    payment: new PaymentApi(http),
-    invite: new InviteApi(http),
+    knowledge: atFirstCall(async () => new (await import('./api/knowledge.ts')).KnowledgeApi(http)),
+    shareLink: atFirstCall(async () => new (await import('./api/share-link.ts')).ShareLinkApi(http)),
+    plan: atFirstCall(async () => new (await import('./api/plan.ts')).PlanApi(http)),
+    order: atFirstCall(async () => new (await import('./api/order.ts')).OrderApi(http)),
+    payment: atFirstCall(async () => new (await import('./api/payment.ts')).PaymentApi(http)),
+    invite: atFirstCall(async () => new (await import('./api/invite.ts')).InviteApi(http)),
   };
+}
+
+/** The calls of an API class. */
+type CallsOf<A> = Pick<A, keyof A>;
+
+/** Loads an API's code at its first call, so that the first screen need not wait for it. */
+function atFirstCall<A extends object>(load: () => Promise<A>): CallsOf<A> {
+  const call =
+    (name: keyof A) =>
+    async (...args: unknown[]) => {
+      // The code comes from the host, without which no request can be sent either.
+      const api = await load().catch((error: unknown) => {
+        throw new NetworkException(String(error), { failure: 'lost', neverSent: true });
+      });
+      return (api[name] as (...args: unknown[]) => unknown)(...args);
+    };
+  return new Proxy({} as A, { get: (_api, name) => call(name as keyof A) });
 }

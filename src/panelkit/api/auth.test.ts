@@ -42,16 +42,15 @@ test('an expected rejection is reported as such and keeps its wording, even if t
   expect(logs.filter((line) => line.startsWith('warning'))).toEqual([]);
 });
 
-test.each([
-  [{}, { ok: true, value: false }],
-  [null, { ok: true, value: false }],
-  ['text', { error: { $kind: 'UnexpectedError', operation: 'auth.register' } }],
-])('a registration response of %j', async (data, result) => {
-  const { panel, sdk } = connected;
-  panel.respond('/api/v1/passport/auth/register', 200, { status: 'success', data });
-  expect(await sdk.auth.register('new@example.com', 'password')).toMatchObject(result);
-  expect(panel.requests[0]?.body).toEqual({ email: 'new@example.com', password: 'password' });
-});
+test.each([[{}], [null], [true], ['text']])(
+  'a registration response of %j is a success without a token',
+  async (data) => {
+    const { panel, sdk } = connected;
+    panel.respond('/api/v1/passport/auth/register', 200, { status: 'success', data });
+    expect(await sdk.auth.register('new@example.com', 'password')).toEqual({ ok: true, value: false });
+    expect(panel.requests[0]?.body).toEqual({ email: 'new@example.com', password: 'password' });
+  },
+);
 
 test('invalid arguments fail before anything is sent', async () => {
   const { panel, sdk } = connected;
@@ -84,8 +83,10 @@ test.each([
   [null, { error: { message: 'Login response data field is not an object', statusCode: 400 } }],
   [{ token: 5 }, { error: { message: 'Login failed: token: this secret cannot be read' } }],
 ])('a login response of %j', async (data, result) => {
-  connected.panel.respond('/api/v1/passport/auth/login', 200, { status: 'success', data });
-  expect(await connected.sdk.auth.login('anna@example.com', 'password')).toMatchObject(result);
+  for (const body of [{ status: 'success', data }, { data }]) {
+    connected.panel.respond('/api/v1/passport/auth/login', 200, body);
+    expect(await connected.sdk.auth.login('anna@example.com', 'password')).toMatchObject(result);
+  }
 });
 
 test('a rejection in a 200 response is not a success', async () => {

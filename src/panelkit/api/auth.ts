@@ -1,5 +1,5 @@
 /** Sign in, register, request an e-mail code, reset the password. None of them needs or opens a session. */
-import { bool, json, map, record, text } from '../../../values/record.ts';
+import { bool, record, text } from '../../../values/record.ts';
 import { ApiException } from '../exceptions.ts';
 import type { HttpService } from '../http/http-service.ts';
 import { isObject } from '../http/json.ts';
@@ -58,7 +58,7 @@ export class AuthApi {
           ...(emailCode && { email_code: emailCode }),
         }),
       );
-      return data !== null && map(json).read(data).has('token');
+      return isObject(data) && 'token' in data;
     });
   }
 

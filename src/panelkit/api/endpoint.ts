@@ -31,5 +31,6 @@ export function pageItems(data: unknown): unknown {
 
 /** For calls with side effects: the panel may reject them with a 2xx status. */
 export function throwIfRejected({ success, message }: ApiResponse): void {
-  if (!success) throw new ApiException(message || 'The panel rejected the request');
+  if (success) return;
+  throw new ApiException(message || 'The panel rejected the request').withPanelWords(message || null);
 }

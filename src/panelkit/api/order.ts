@@ -5,7 +5,7 @@ import type { HttpService } from '../http/http-service.ts';
 import { shown } from '../http/json.ts';
 import { check, endpoint, throwIfRejected } from './endpoint.ts';
 import { epochSeconds, flag, snakeCase } from './fields.ts';
-import { PlanPeriod, planPeriodKeys } from './plan.ts';
+import { PlanPeriod, planPeriodKeys } from './plan-period.ts';
 
 const OrderPlanModel = record(
   'OrderPlanModel',
@@ -122,7 +122,9 @@ export class OrderApi {
         const { data } = await this.#http.post('/api/v1/user/coupon/check', coupon, 'always');
         return data === null ? null : CouponModel.read(data);
       } catch (error) {
-        if (error instanceof ApiException && error.statusCode !== null) return null;
+        // A rate limit says nothing about the coupon.
+        if (error instanceof ApiException && error.statusCode !== null && error.statusCode !== 429)
+          return null;
         throw error;
       }
     });

@@ -62,8 +62,8 @@ export class PaymentApi {
       const response = await this.#http.post('/api/v1/user/order/checkout', { trade_no: tradeNo, method });
       if (!response.success)
         return CheckoutFailed({ message: response.message ?? 'The panel rejected the payment' });
-      if (isObject(response.data)) return this.#outcomeOf(response.data);
-      return this.#outcomeOf({ type: response.type, data: response.data });
+      const { type, data } = response;
+      return this.#outcomeOf(type === null && isObject(data) ? data : { type, data });
     });
   }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { connectPanel } from '../../../testing/panel/connect-panel.ts';
-import { PlanModel, PlanPeriod, planPeriodKeys } from './plan.ts';
+import { PlanPeriod, planPeriodKeys } from './plan-period.ts';
+import { PlanModel } from './plan.ts';
 
 const connected = connectPanel('anna@example.com');
 

@@ -1,25 +1,8 @@
-/** The plans on sale, and the billing periods with their keys. */
-import { choice, int, int64, json, kind, list, real, record, text, type Of } from '../../../values/record.ts';
+/** The plans on sale. */
+import { int, int64, json, kind, list, real, record, text, type Of } from '../../../values/record.ts';
 import type { HttpService } from '../http/http-service.ts';
 import { endpoint } from './endpoint.ts';
 import { decimal, flag, snakeCase } from './fields.ts';
-
-/** Each period is serialized as its price key, which orders and coupons also use to name it. */
-export const PlanPeriod = choice('PlanPeriod', {
-  monthly: 'month_price',
-  quarterly: 'quarter_price',
-  halfYearly: 'half_year_price',
-  yearly: 'year_price',
-  twoYearly: 'two_year_price',
-  threeYearly: 'three_year_price',
-  onetime: 'onetime_price',
-  resetTraffic: 'reset_price',
-});
-export type PlanPeriod = Of<typeof PlanPeriod>;
-
-export const planPeriodKeys: readonly string[] = PlanPeriod.names.map((period) =>
-  String(PlanPeriod.wire[period]),
-);
 
 /** In currency units here, in hundredths on the wire. Null for a period that is not on sale. */
 const price = kind<number | null>({

@@ -9,20 +9,29 @@ import { isObject } from './json.ts';
 const connected = connectPanel();
 const info = '/api/v1/user/info';
 
+const notFromPanel = { name: 'NetworkException', neverSent: false, panelWords: null };
+const longMessage = 'empty verification code '.repeat(100_000);
+
 test.each([
-  [404, '', { name: 'ApiException', statusCode: 404, message: '请求失败 (状态码: 404)' }],
-  [500, 'Broken', { name: 'NetworkException', statusCode: 500, message: 'Broken' }],
+  [404, {}, { name: 'ApiException', statusCode: 404, message: '请求失败 (状态码: 404)', panelWords: null }],
+  [500, { message: 'Server Error' }, { name: 'NetworkException', statusCode: 500, message: 'Server Error' }],
   [400, { message: '', error: { a: 1 } }, { message: '{"a":1}' }],
   [400, { error: 5, data: 'Ignored' }, { message: '请求失败 (状态码: 400)' }],
   [400, { data: 'No' }, { message: 'No', fieldErrors: null }],
-  [401, '', { name: 'AuthException' }],
+  [400, { message: longMessage }, { message: longMessage.slice(0, 1000) }],
+  [401, { message: 'Unauthenticated.' }, { name: 'AuthException' }],
   [403, { message: 'Token expired' }, { name: 'AuthException' }],
   [
     422,
     { status: 'fail', message: 'No', errors: { email: ['a'], code: 'b', other: 5 } },
     { fieldErrors: new Map(Object.entries({ email: ['a'], code: ['b'] })) },
   ],
-  [200, '{"status":"succ', { name: 'NetworkException', statusCode: 200 }],
+  [200, '{"status":"succ', notFromPanel],
+  [200, '<p>This domain is for sale</p>', notFromPanel],
+  [401, '<p>Sign in to this Wi-Fi</p>', notFromPanel],
+  [403, 'Unauthenticated.', notFromPanel],
+  [404, '', notFromPanel],
+  [502, '<h1>502 Bad Gateway</h1>', notFromPanel],
 ])('status %i with %j throws the matching exception', async (status, content, failure) => {
   connected.panel.respond(info, status, content);
   await expect(connected.sdk.httpService.get(info)).rejects.toMatchObject(failure);
@@ -84,7 +93,7 @@ test('a redirect to another origin is a network failure and ends no session', as
 test('a public path gets no token, and its rejection does not end the session', async () => {
   const { panel, sdk } = connected;
   await connected.signIn('anna@example.com');
-  panel.respond('/api/v1/guest/comm/config', 401, '');
+  panel.respond('/api/v1/guest/comm/config', 401, { message: 'Unauthenticated.' });
   await expect(sdk.config.getConfig()).rejects.toMatchObject({ name: 'AuthException' });
   expect(panel.requests.at(-1)?.headers.authorization).toBeUndefined();
   expect(sdk.currentAuthSession.state).toBe('authenticated');

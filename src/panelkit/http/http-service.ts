@@ -43,6 +43,8 @@ const timeouts: Required<HttpSending>['timeouts'] = {
   connect: 5000,
   send: 5000,
   idle: 5000,
+  // A blocked line may deliver a byte now and then.
+  total: 15_000,
 };
 
 export class HttpService {
@@ -129,7 +131,7 @@ export class HttpService {
   async #read(exchange: Exchange, credentials: Credentials | null): Promise<ApiResponse> {
     const { tokens, logger } = this.#options;
     try {
-      const response = readResponse(exchange, logger);
+      const response = await readResponse(exchange, logger);
       this.secrets.learn(response.data);
       return response;
     } catch (error) {

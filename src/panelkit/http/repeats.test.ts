@@ -176,6 +176,22 @@ test('a read is retried with backoff, and fails with the last response', async (
     expect(Math.abs(pause - (i % 2 === 0 ? 500 : 1000))).toBeLessThanOrEqual(200);
 });
 
+test('a response that trickles is given up in time, and the request is not repeated', async () => {
+  const requests: unknown[] = [];
+  const trickling = createServer((request, response) => {
+    requests.push(request.url);
+    const timer = setInterval(() => response.write(' '), 50);
+    response.on('close', () => clearInterval(timer));
+  });
+  connected.sdk.updateBaseUrl(await listening(trickling));
+  connected.timeouts = { total: 300 };
+  const { invite, plan } = connected.sdk;
+  const outcomes = await Promise.allSettled([invite.transferCommission(100), plan.getPlans()]);
+  const failure = { reason: { failure: 'total-timeout', neverSent: false } };
+  expect(outcomes).toMatchObject([failure, failure]);
+  expect(requests).toHaveLength(2);
+});
+
 test('neverSent is false if any earlier attempt reached the server', async () => {
   const { panel, sdk } = connected;
   panel.fail(plans, 'server-error');

@@ -1,4 +1,7 @@
-/** Normalizes the panel's responses, and turns error responses into exceptions with the panel's message. */
+/**
+ * Reads the panel's responses. Only its own JSON counts: on a bad network, gateways, login portals and parked domains
+ * respond in its place, with any status.
+ */
 import { parseJson } from '../../../values/exact-json.ts';
 import {
   ApiException,
@@ -9,7 +12,7 @@ import {
 } from '../exceptions.ts';
 import { SdkBusinessRejection, type SdkLogger } from '../logger.ts';
 import { isObject, shown } from './json.ts';
-import { rejectionKind } from './rejections.ts';
+import type { rejectionKind, RejectionKind } from './rejections.ts';
 import type { Secrets } from './secrets.ts';
 
 /** A normalized response. `success` is false for a rejection that came with a 2xx status. */
@@ -19,7 +22,7 @@ export interface ApiResponse {
   readonly message: string | null;
   /** Null when there is none. */
   readonly data: unknown;
-  /** Set only for responses that have "success" and no "status". */
+  /** Set only for responses without "status". */
   readonly type: unknown;
 }
 
@@ -32,63 +35,75 @@ export interface Exchange {
   secrets: Secrets;
 }
 
-export function readResponse(exchange: Exchange, logger: SdkLogger): ApiResponse {
-  const body = decode(exchange, logger);
-  if (exchange.status >= 200 && exchange.status < 300) {
-    // Not JSON: probably a captive portal or a proxy's error page. The panel may or may not have run the request.
-    if (typeof body === 'string')
-      throw new NetworkException('The response is not from the panel', { statusCode: exchange.status });
-    return normalize(body, exchange.secrets);
-  }
-  throw reportedFailure(exchange, body, logger);
+/** The panel's messages are short. Anything longer is a dump, which would take long to classify. */
+const short = (text: string) => text.slice(0, 1000);
+
+/** Whether the panel itself responded to a request for its settings. */
+export function isPanelResponse(text: string): boolean {
+  const body = panelJson(text);
+  return isObject(body) && isObject(body.data);
 }
 
-/** A body that is not valid JSON is returned as a string. */
-function decode({ text, status }: Exchange, logger: SdkLogger): unknown {
-  if (!/^\s*[{[]/.test(text)) return text;
+export async function readResponse(exchange: Exchange, logger: SdkLogger): Promise<ApiResponse> {
+  const { method, path, status, text, secrets } = exchange;
+  const body = panelJson(text);
+  if (body === null) {
+    logger.info(`[HttpService] Not from the panel (${method} ${path}; status: ${status})`);
+    // The panel may have run the request all the same.
+    throw new NetworkException('The response is not from the panel', { statusCode: status });
+  }
+  if (status >= 200 && status < 300) return normalize(body, secrets);
+  throw await reportedFailure(exchange, body, logger);
+}
+
+function panelJson(text: string): object | null {
+  if (!/^\s*[{[]/.test(text)) return null;
   try {
-    return parseJson(text);
+    return parseJson(text) as object;
   } catch {
-    logger.warning(
-      `[HttpService] ⚠️ 响应疑似 JSON 但解析失败(可能截断/损坏)， status=${status}, len=${text.length}`,
-    );
-    return text;
+    return null;
   }
 }
 
-function normalize(body: unknown, secrets: Secrets): ApiResponse {
-  const response = { success: true, status: null, message: null, data: body, type: null };
-  if (!isObject(body)) return response;
-  const { status, success, data = null, type = null } = body;
+function normalize(body: object, secrets: Secrets): ApiResponse {
+  if (!isObject(body)) return { success: true, status: null, message: null, data: body, type: null };
+  const { status = null, data = null, type = null } = body;
   const message = body.message == null ? null : secrets.with(data).hide(shown(body.message));
-  if ('status' in body) return { success: status === 'success', status, message, data, type: null };
-  if ('success' in body) return { success: success === true, status: null, message, data, type };
-  if ('data' in body && 'current_page' in body && 'per_page' in body) return { ...response, data };
-  return response;
+  const response = { status, message: message && short(message), data };
+  if ('status' in body) return { ...response, success: status === 'success', type: null };
+  if ('success' in body) return { ...response, success: body.success === true, type };
+  return { ...response, success: true, type, data: 'data' in body ? data : body };
 }
 
 function messageIn(body: unknown): string | null {
-  if (!isObject(body)) return typeof body === 'string' && body !== '' ? body : null;
+  if (!isObject(body)) return null;
   const { message, error, data } = body;
-  if (message != null && message !== '') return shown(message);
+  if (message != null && message !== '') return short(shown(message));
   if (error != null && error !== '')
-    return typeof error === 'string' || isObject(error) ? shown(error) : null;
-  return typeof data === 'string' ? data : null;
+    return typeof error === 'string' || isObject(error) ? short(shown(error)) : null;
+  return typeof data === 'string' ? short(data) : null;
 }
 
-function reportedFailure({ method, path, status, secrets }: Exchange, raw: unknown, logger: SdkLogger) {
-  const kind = rejectionKind(raw, { method, path, status });
+async function reportedFailure({ method, path, status, secrets }: Exchange, raw: object, logger: SdkLogger) {
+  const kind = await rejectionKindOf(raw, { method, path, status });
   let body = secrets.mask(raw);
   // These kinds have a fixed wording. Leave it unmasked, even if one of its words happens to be the password.
   if (kind && kind !== 'validation' && isObject(body)) body = { ...body, message: messageIn(raw) };
   const message = messageIn(body) ?? `请求失败 (状态码: ${status})`;
   if (kind) logger.rejected(SdkBusinessRejection({ kind, method, path, statusCode: status, message, body }));
-  else {
-    logger.warning(`[HttpService] Error Response (status: ${status}): ${shown(body)}`);
-    logger.warning(`[HttpService] Extracted error message: ${message}`);
-  }
-  return exceptionFor(status, message, body).withUnmasked(messageIn(raw));
+  else
+    logger.warning(
+      `[HttpService] Error Response (${method} ${path}; status: ${status}): ${short(shown(body))}`,
+    );
+  return exceptionFor(status, message, body).withPanelWords(messageIn(raw));
 }
+
+/** Only a rejection needs the texts, so they are loaded with the first one. Without them it is logged as an error. */
+const rejectionKindOf = (...args: Parameters<typeof rejectionKind>): Promise<RejectionKind | null> =>
+  import('./rejections.ts').then(
+    ({ rejectionKind }) => rejectionKind(...args),
+    () => null,
+  );
 
 function exceptionFor(status: number, message: string, body: unknown): XBoardException {
   if (status === 401 || (status === 403 && isLoginExpired(message)))

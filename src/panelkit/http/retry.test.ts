@@ -16,6 +16,7 @@ test.each([
   [new HttpFailure('unreachable', ''), 'always unsent'],
   [new HttpFailure('connect-timeout', ''), 'always unsent'],
   [new HttpFailure('idle-timeout', ''), 'always'],
+  [new HttpFailure('total-timeout', ''), ''],
   [new HttpFailure('lost', ''), 'always'],
   [new HttpFailure('bad-certificate', ''), ''],
   [new HttpFailure('cancelled', ''), ''],

@@ -6,6 +6,7 @@ export type Repeat = 'always' | 'unsent' | 'never';
 
 export const maxRetries = 2;
 
+/** Not 'total-timeout': an endpoint that trickles would hold the user three times as long. Another one may do better. */
 const transientKinds = new Set<HttpFailureKind>([
   'unreachable',
   'connect-timeout',

@@ -22,7 +22,11 @@ test.each([
   ['The email has already been taken', '邮箱已被使用，请直接登录'],
   ['Verification expired', '验证码错误或已过期'],
   [' The Given Data Was Invalid. ', '请检查输入项'],
-  [' Sold Out ', 'Sold Out'],
+  [' 该订阅已售罄，请更换其它订阅 ', '该订阅已售罄，请更换其它订阅'],
+  ['"…" 太常见', '"…" 太常见'],
+  ['USDT 地址有误', 'USDT 地址有误'],
+  ['Server Error', '操作失败，请稍后重试'],
+  ["SQLSTATE[23000]: Duplicate entry '标准套餐' for key 'name'", '操作失败，请稍后重试'],
 ])('the message %j reads %s', (message, text) => {
   expect(xbErrorMessage({ $kind: 'XbBusiness', kind: 'generic', message }, 'fallback')).toBe(text);
 });

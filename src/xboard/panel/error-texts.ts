@@ -2,9 +2,9 @@
 import type { BusinessErrorKind } from '../../panelkit/result.ts';
 import type { XbDomainError } from './results.ts';
 
-/** `fallback` names the action, and is shown for an unexpected failure without a message. */
+/** `fallback` names the action, and is shown for an unexpected failure without a readable message. */
 export function xbErrorMessage(error: XbDomainError, fallback: string): string {
-  const message = translateServerMessage(error.message) ?? error.message.trim();
+  const message = readableMessage(error.message);
   switch (error.$kind) {
     case 'XbNetwork':
       return '网络异常，请检查网络后重试';
@@ -25,6 +25,18 @@ export function xbErrorMessage(error: XbDomainError, fallback: string): string {
       return isVague && message ? message : businessTexts[error.kind];
     }
   }
+}
+
+/** Starts with Chinese, after one foreign word at most. Technical texts quote Chinese only later on. */
+const chineseSentence = /^\P{L}*(?:\w+ ?)?\p{Script=Han}/u;
+
+/**
+ * The part of a message that may be shown: a fixed text for a known one, otherwise the message itself if it is Chinese.
+ * Empty for all others, such as "Server Error". `words` is what to recognize it by.
+ */
+export function readableMessage(message: string, words = message): string {
+  const text = message.trim();
+  return translateServerMessage(words) ?? (chineseSentence.test(text) ? text : '');
 }
 
 const businessTexts: Record<BusinessErrorKind, string> = {

@@ -1,7 +1,7 @@
 /** One panel call: bound to its session, every failure a result, repeated on another endpoint where that is safe. */
 import type { Access } from '../../common/atoms.ts';
 import { ApiException, AuthException, NetworkException } from '../../panelkit/exceptions.ts';
-import type { SdkError, SdkResult } from '../../panelkit/result.ts';
+import type { SdkResult } from '../../panelkit/result.ts';
 import type { XBoardSDK } from '../../panelkit/sdk.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
 import {
@@ -11,7 +11,6 @@ import {
   ownerKeyProvider,
   xboardSdkProvider,
 } from '../state.ts';
-import { translateServerMessage } from './error-texts.ts';
 import {
   failure,
   isOutcomeUnknown,
@@ -19,6 +18,7 @@ import {
   success,
   unexpectedFailure,
   type XbDomainError,
+  type XbFailure,
   type XbResult,
 } from './results.ts';
 
@@ -75,7 +75,7 @@ export class GuardedCalls {
   runMapped<T>(operation: Operation, call: (sdk: XBoardSDK) => Promise<SdkResult<T>>): Promise<XbResult<T>> {
     return this.#guard(operation, async (sdk) => {
       const result = await call(sdk);
-      return result.ok ? result : failure(domainErrorOf(result.error));
+      return result.ok ? result : (await import('./sdk-errors.ts')).failureOfResult(result.error, operation);
     });
   }
 
@@ -105,11 +105,8 @@ export class GuardedCalls {
 
 const isEndpointFailure = ({ $kind }: XbDomainError) => $kind === 'XbNetwork' || $kind === 'XbServer';
 
-/** Translates before masking, which would break the match when the password is a word of the message. */
-const safeMessage = (error: { message: string; unmasked: string }) =>
-  translateServerMessage(error.unmasked) ?? error.message;
-
-function failureOf(error: unknown, operation: Operation) {
+/** What is wrong with a call that threw. Rejections are classified by code that is loaded with the first one. */
+async function failureOf(error: unknown, operation: Operation): Promise<XbFailure> {
   if (error instanceof AuthException) return failure({ $kind: 'XbUnauthorized', message: error.message });
   if (error instanceof NetworkException)
     return failure({
@@ -118,28 +115,10 @@ function failureOf(error: unknown, operation: Operation) {
       message: error.message,
       neverSent: error.neverSent,
     });
-  if (error instanceof ApiException)
-    return failure({ $kind: 'XbBusiness', kind: 'generic', message: safeMessage(error) });
-  SentryBootstrap.reportSwallowed(error, `api:${operation}`);
-  return unexpectedFailure(operation, error instanceof Error ? error.message : String(error));
-}
-
-function domainErrorOf(error: SdkError): XbDomainError {
-  const message = 'unmasked' in error ? safeMessage(error) : error.message;
-  switch (error.$kind) {
-    case 'UnauthorizedError':
-      return { $kind: 'XbUnauthorized', message };
-    case 'ServerError':
-      return { $kind: 'XbServer', message };
-    case 'NetworkError':
-      return { $kind: 'XbNetwork', message, kind: error.kind, neverSent: error.neverSent };
-    case 'SecurityError':
-      return { $kind: 'XbSecurity', message };
-    case 'RateLimitError':
-      return { $kind: 'XbRateLimit', message, retryAfterMinutes: error.retryAfterMinutes };
-    case 'BusinessError':
-      return { $kind: 'XbBusiness', message, kind: error.kind };
-    case 'UnexpectedError':
-      return { $kind: 'XbUnexpected', message, operation: error.operation };
-  }
+  if (!(error instanceof ApiException)) SentryBootstrap.reportSwallowed(error, `api:${operation}`);
+  return import('./sdk-errors.ts').then(
+    ({ failureOfThrown }) => failureOfThrown(error, operation),
+    // The host has gone, perhaps in the middle of a write.
+    () => failure({ $kind: 'XbNetwork', kind: 'connectionFailed', message: '', neverSent: false }),
+  );
 }

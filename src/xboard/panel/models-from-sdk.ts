@@ -5,9 +5,11 @@ import type { KnowledgeItem } from '../../panelkit/api/knowledge.ts';
 import type { NoticeModel } from '../../panelkit/api/notice.ts';
 import type { OrderModel } from '../../panelkit/api/order.ts';
 import type { CheckoutOutcome, PaymentMethodModel } from '../../panelkit/api/payment.ts';
-import { PlanPeriod, type PlanModel } from '../../panelkit/api/plan.ts';
+import { PlanPeriod } from '../../panelkit/api/plan-period.ts';
+import type { PlanModel } from '../../panelkit/api/plan.ts';
 import type { SubscriptionModel } from '../../panelkit/api/subscription.ts';
 import type { UserModel } from '../../panelkit/api/user.ts';
+import { readableMessage } from './error-texts.ts';
 import type {
   CheckoutOutcomeUi,
   OrderDetail,
@@ -102,7 +104,7 @@ export function checkoutOutcomeOf(outcome: CheckoutOutcome): CheckoutOutcomeUi {
     case 'CheckoutRedirect':
       return { $kind: 'CheckoutUiRedirect', url: outcome.url };
     case 'CheckoutFailed':
-      return { $kind: 'CheckoutUiFailed', message: outcome.message };
+      return { $kind: 'CheckoutUiFailed', message: readableMessage(outcome.message) || '请稍后重试' };
   }
 }
 

@@ -1,6 +1,6 @@
 /** The panel's data as the screens see it: amounts in yuan, times as local dates. */
 import type { DateTime } from '../../../values/time.ts';
-import type { PlanPeriod } from '../../panelkit/api/plan.ts';
+import type { PlanPeriod } from '../../panelkit/api/plan-period.ts';
 
 export interface XbDomainSubscription {
   readonly email: string;

@@ -152,7 +152,42 @@ test('a message is translated even when the password is one of its words, and ma
     '密码至少需要 8 位',
     '密码至少需要 8 位',
   ]);
-  expect(await shown('"password" is too common')).toEqual(['"…" is too common', '"…" is too common']);
+  expect(await shown('密码 password 太常见')).toEqual(['密码 … 太常见', '密码 … 太常见']);
+});
+
+const networkText = '网络异常，请检查网络后重试';
+const page = '<!doctype html><h1>Error</h1>';
+
+test.each<[number, unknown, string]>([
+  [401, page, networkText],
+  [404, page, networkText],
+  [502, page, networkText],
+  [429, { message: 'Too Many Attempts.' }, '请求过于频繁，请稍后重试'],
+  [400, { message: "SQLSTATE[42S22]: Unknown column '价格'" }, '操作失败，请稍后重试'],
+  [400, { message: 'Insufficient balance' }, '余额不足'],
+  [400, { message: '该优惠券仅限新用户' }, '该优惠券仅限新用户'],
+  [200, { status: 'success', data: 5 }, 'fallback'],
+])('status %i with %j reads %s, and the user stays signed in', async (status, content, text) => {
+  skipBackoff();
+  const { service, panel, store } = await start();
+  for (const path of ['order/save', 'knowledge/fetch', 'plan/fetch'])
+    panel.respond(`/api/v1/user/${path}`, status, content);
+  const results: XbResult<unknown>[] = [await service.getTutorialDetail(1n), await service.getPlans()];
+  if (status !== 200) results.push(await service.createOrder(1n, 'yearly'));
+  expect(results.map((result) => xbErrorMessage(errorOf(result), 'fallback'))).toEqual(
+    results.map(() => text),
+  );
+  expect(store.get(ownerKeyProvider)).not.toBeNull();
+});
+
+test.each<[number, unknown]>([
+  [404, page],
+  [429, { message: 'Too Many Attempts.' }],
+])('status %i with %j says nothing about a coupon', async (status, content) => {
+  skipBackoff();
+  const { service, panel } = await start();
+  panel.respond('/api/v1/user/coupon/check', status, content);
+  expect((await service.checkCoupon('HALF', 1n, 'yearly')).ok).toBe(false);
 });
 
 test('a call whose session has ended returns nothing of it; an expired login is named', async () => {

@@ -1,7 +1,7 @@
 /** Every panel call that screens and services make. None throws, and none returns data of a session that has ended. */
 import { Action, action } from '../../common/atoms.ts';
 import { withTimeout } from '../../common/timing.ts';
-import { PlanPeriod } from '../../panelkit/api/plan.ts';
+import { PlanPeriod } from '../../panelkit/api/plan-period.ts';
 import type { XBoardSDK } from '../../panelkit/sdk.ts';
 import { xboardConfig } from '../config.ts';
 import { toCents } from '../util/money.ts';
@@ -52,13 +52,8 @@ class XboardService extends Action {
   }
 
   /** Returns the token without storing it. Screens sign in through `authStateNotifierProvider`. */
-  async login(email: string, password: string): Reply<string> {
-    const result = await this.#calls.runMapped('login', ({ auth }) =>
-      auth.login(normalizeEmail(email), password),
-    );
-    // For a 200 response without a token the SDK has only a technical message.
-    const isTechnical = !result.ok && /^Login (response|failed:) /.test(result.error.message);
-    return isTechnical ? unexpectedFailure('login') : result;
+  login(email: string, password: string): Reply<string> {
+    return this.#calls.runMapped('login', ({ auth }) => auth.login(normalizeEmail(email), password));
   }
 
   /** False when the panel returned no token: it may have refused, or made the account all the same. */

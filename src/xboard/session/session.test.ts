@@ -1,6 +1,6 @@
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
-import { emailCode } from '../../../sample/data.ts';
+import { emailCode, newAccount } from '../../../sample/data.ts';
 import { fillDisk } from '../../../testing/full-disk.ts';
 import { holdCall } from '../../../testing/hold-call.ts';
 import { startPanelApp } from '../../../testing/panel/panel-app.ts';
@@ -25,6 +25,12 @@ async function start(options?: Parameters<typeof startPanelApp>[0]) {
   const app = await startPanelApp(options);
   if (options?.email) await app.store.get(subscriptionServiceProvider).sync();
   return { ...app, session: app.store.get(authStateNotifierProvider) };
+}
+
+/** As panels do that leave the login to the app. */
+function answerWithTrue({ panel }: App): void {
+  panel.data.accounts.push(newAccount('new@example.com', { password: 'password' }));
+  panel.respond(register, 200, { status: 'success', data: true });
 }
 
 const storedToken = () => createTokenStorage().readToken();
@@ -202,6 +208,7 @@ describe.each(Object.entries(stages))('a sign-in that still %s', (_stage, hold) 
 
 test.each<[string, (app: App) => void, string | null]>([
   ['works', () => {}, null],
+  ['returns no token', answerWithTrue, null],
   ['has no valid code', ({ panel }) => panel.data.codesSent.clear(), '验证码错误或已过期'],
   ['is rejected with status 200', ({ panel }) => panel.fail(register, 'rejection'), '注册失败，请重试'],
   ['cannot sign in', ({ panel }) => panel.fail(login, 'rejection'), '注册成功，请手动登录'],
