@@ -9,6 +9,7 @@ import {
   Scope,
   type Breadcrumb,
 } from '@sentry/browser';
+import { shown } from '../../panelkit/http/json.ts';
 import type { Destination, Report } from './reporter.ts';
 import { scrubEvent } from './scrub.ts';
 
@@ -63,6 +64,6 @@ function breadcrumbOf({ time, rejection }: Report['rejections'][number]): Breadc
     level: 'info',
     timestamp: time / 1000,
     message,
-    data: { reason: kind, method, path, status_code: statusCode, response: body },
+    data: { reason: kind, method, path, status_code: statusCode, response: shown(body) },
   };
 }

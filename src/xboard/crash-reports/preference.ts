@@ -1,10 +1,9 @@
 /** The user's switch for crash reports: stored, applied, and what it shows meanwhile. */
 import { atom } from 'jotai';
-import { perHost } from '../../../bridge/client.ts';
-import { commonPrint } from '../../common/app-log.ts';
 import { Action, action, holder } from '../../common/atoms.ts';
 import { preferences } from '../../native/preferences.ts';
-import { buildInfo, xboardConfig } from '../config.ts';
+import { xboardConfig } from '../config.ts';
+import { readEnabled, reportingKey, startupRead } from './early-start.ts';
 import { isDsn, SentryBootstrap } from './reporter.ts';
 
 export interface SentryReportingPreference {
@@ -21,28 +20,6 @@ export type SentryReportingChangeResult =
   | 'persistenceFailed'
   | 'restartRequired'
   | 'unavailable';
-
-const key = 'xb_sentry_reporting_enabled_v1';
-
-const readEnabled = async () => (await preferences.get(key)) !== false;
-
-/** The read that decided whether this run reports. The switch shows the same value, or the same failure. */
-const startup = perHost((): { read?: Promise<boolean> } => ({}));
-const startupRead = () => (startup().read ??= readEnabled());
-
-/** Reporting is on unless the user turned it off, or the preference cannot be read. */
-export function startCrashReports(): void {
-  const { flavorId, sentryDsn } = xboardConfig();
-  SentryBootstrap.setTag('flavor.id', flavorId);
-  SentryBootstrap.setTag('bootstrap.stage', 'early_startup');
-  const isEnabled = (startup().read = readEnabled()).catch(() => {
-    commonPrint.log('[XboardModule] reporting preference unavailable; reporting disabled', 'warning');
-    return false;
-  });
-  const release = `${flavorId}@${buildInfo.version}+${buildInfo.versionCode}`;
-  if (isDsn(sentryDsn)) SentryBootstrap.start(sentryDsn, release, isEnabled);
-  else if (sentryDsn) commonPrint.log('[XboardModule] Sentry early startup failed: invalid DSN', 'warning');
-}
 
 type PreferenceState = SentryReportingPreference | 'loading' | 'failed';
 
@@ -79,7 +56,7 @@ class SentryReportingPreferenceNotifier extends Action {
     if (enabled === state.enabled) return 'success';
     this.set(stateProvider, { ...state, saving: true });
     try {
-      await preferences.set(key, enabled);
+      await preferences.set(reportingKey, enabled);
     } catch {
       this.set(stateProvider, state);
       return 'persistenceFailed';

@@ -7,10 +7,10 @@ import { skipBackoff } from '../../../testing/panel/skip-backoff.ts';
 import type { Store } from '../../common/atoms.ts';
 import { preferences } from '../../native/preferences.ts';
 import { xboardSdkProvider } from '../state.ts';
+import { startCrashReports } from './early-start.ts';
 import {
   sentryReportingPreferenceNotifierProvider,
   sentryReportingPreferenceProvider,
-  startCrashReports,
 } from './preference.ts';
 import { SentryBootstrap } from './reporter.ts';
 
@@ -61,17 +61,37 @@ test('a report arrives with its stack, cause, tags and breadcrumbs, and without 
   expect(event.exception.values[0].stacktrace.frames.at(-1).filename).toContain('reporter.test.ts');
 });
 
-test("the SDK's warnings are reported, its other lines are not", async () => {
+test("the SDK's warnings are reported once, shortened and without e-mail addresses", async () => {
   skipBackoff();
   const { panel, store } = await startPanelApp();
   startCrashReports();
-  panel.respond('/api/v1/passport/auth/login', 500, { message: 'Out of order' });
-  await store.get(xboardSdkProvider)!.auth.login('anna@example.com', 'password');
-  await panel.arrival(sink);
-  expect(events(panel)[0]).toMatchObject({
-    level: 'warning',
-    message: expect.stringContaining('Out of order'),
-  });
+  const { auth, config } = store.get(xboardSdkProvider)!;
+  const login = '/api/v1/passport/auth/login';
+  for (const request of [1, 2]) {
+    const message = `Out of order, request ${request}, anna@example.com, ${'x'.repeat(300_000)}`;
+    panel.respond(login, 500, { message });
+    await auth.login('anna@example.com', 'password');
+  }
+  panel.respond('/api/v1/guest/comm/config', 404, { message: 'Another failure' });
+  await config.getConfig().catch(() => {});
+  await panel.arrival(sink, 2);
+  expect(events(panel)).toMatchObject([
+    { level: 'warning', message: expect.stringContaining('Out of order') },
+    { message: expect.stringContaining('Another failure') },
+  ]);
+  const [report] = panel.received(sink).map(({ text }) => text);
+  expect(report).not.toContain('example.com');
+  expect(report!.length).toBeLessThan(5000);
+});
+
+test('an error that returns is reported once per place', async () => {
+  const { panel } = await startPanelApp();
+  startCrashReports();
+  const places = ['timer', 'timer', 'sync'];
+  for (const [i, where] of places.entries()) SentryBootstrap.reportSwallowed(new Error(`try ${i}`), where);
+  SentryBootstrap.reportSwallowed(new Error('last'));
+  await panel.arrival(sink, 3);
+  expect(panel.logs).toEqual(['try 0', 'try 2', 'last'].map((text) => `Crash report: Error: ${text}`));
 });
 
 test('turning reports off stops them at once, and holds after a restart', async () => {

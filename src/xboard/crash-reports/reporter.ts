@@ -42,10 +42,12 @@ interface Run {
   destination: Destination;
   isEnabled: Promise<boolean>;
   client?: Promise<CrashReportClient>;
+  /** What it has reported. A failure that returns with every retry is sent once. */
+  reported: Set<string>;
   stop(): void;
 }
 
-const maxRejections = 100;
+const maxRejections = 10;
 
 /** Whether the text has the form `scheme://key@host/project`. */
 export const isDsn = (text: string) => /^https?:\/\/\w+(:\w*)?@[\w.-]+(:\d+)?\/(\S+\/)?\d+$/.test(text);
@@ -68,7 +70,12 @@ class CrashReporter {
       http: () => this.#app.http(),
       hideSecrets: (text) => this.#app.hideSecrets(text),
     };
-    this.#run = { destination, isEnabled: isEnabled.catch(() => false), stop: () => running.abort() };
+    this.#run = {
+      destination,
+      isEnabled: isEnabled.catch(() => false),
+      reported: new Set(),
+      stop: () => running.abort(),
+    };
     if (typeof addEventListener === 'undefined') return;
     addEventListener('error', (event) => this.#reportUncaught(event.error), { signal });
     addEventListener('unhandledrejection', (event) => this.#reportUncaught(event.reason), { signal });
@@ -117,11 +124,22 @@ class CrashReporter {
 }
 
 async function send(run: Run, report: Report): Promise<void> {
+  const key = keyOf(report);
+  if (run.reported.has(key)) return;
+  run.reported.add(key);
   if (!(await run.isEnabled)) return;
   run.client ??= import('./client.ts').then(
     ({ CrashReportClient }) => new CrashReportClient(run.destination),
   );
   (await run.client).send(report);
+}
+
+/** The same for each occurrence of a failure, whose text may hold a time or an id. */
+function keyOf({ where, message, error }: Incident): string {
+  const text = String(error);
+  const calls = error instanceof Error ? error.stack?.slice(text.length) : '';
+  const withoutIds = `${where} ${message} ${text}`.slice(0, 300).replace(/[\da-f-]*\d[\da-f-]*/gi, '0');
+  return withoutIds + calls?.slice(0, 300);
 }
 
 export const SentryBootstrap = new CrashReporter();

@@ -1,4 +1,4 @@
-/** Takes tokens, passwords and subscription URLs out of a crash event, wherever in it they are. */
+/** Takes tokens, passwords, subscription URLs and e-mail addresses out of a crash event, and shortens its texts. */
 import type { ErrorEvent } from '@sentry/browser';
 import { host } from '../../../bridge/client.ts';
 import { redactUrls } from '../../common/http/url.ts';
@@ -10,6 +10,10 @@ const namedSecret = new RegExp(
   'gi',
 );
 const prefixedSecret = /(Bearer\s+|\/s\/(?:encrypted\/)?)[^\s"']+/gi;
+/** Limited in length, or a long text without blanks would take minutes. */
+const emailAddress = /[\p{L}\p{N}.!#$%&*+/=?^_{|}~-]{1,64}@[\p{L}\p{N}.-]{1,255}\.\p{L}{2,}/gu;
+
+const maxTextLength = 1000;
 
 /** `hideKnown` masks the secrets that the app has seen; the others are recognised by what is around them. */
 export function scrubEvent(event: ErrorEvent, hideKnown: (text: string) => string): ErrorEvent {
@@ -18,7 +22,9 @@ export function scrubEvent(event: ErrorEvent, hideKnown: (text: string) => strin
   const scrub = (text: string) =>
     redactUrls(hideKnown(text.replaceAll(ownScripts, 'assets/')))
       .replace(namedSecret, '$1…')
-      .replace(prefixedSecret, '$1…');
+      .replace(prefixedSecret, '$1…')
+      .replace(emailAddress, '…')
+      .slice(0, maxTextLength);
   const json = JSON.stringify({ ...event, sdkProcessingMetadata: undefined }, (key, value: unknown) => {
     if (secretName.test(key)) return '…';
     return typeof value === 'string' ? scrub(value) : value;
