@@ -35,9 +35,9 @@ export const button = (name: string | RegExp) => page.getByRole('button', { name
 export const expectText = (text: string | RegExp) =>
   expect.element(page.getByText(text, { exact: true }).last()).toBeVisible();
 
-/** Both taps arrive before the page is rendered again. */
+/** Both taps arrive before the page is rendered again. Waits until the button takes taps. */
 export async function doubleTap(target: Locator): Promise<void> {
-  await expect.element(target).toBeEnabled();
+  await target.click({ trial: true });
   const element = target.element() as HTMLElement;
   element.click();
   element.click();

@@ -1,10 +1,9 @@
-/** The panel's dialogs: how one is shown, its frame, its row of two buttons, and the yes-or-no question. */
+/** The panel's dialogs: how one is shown, and its frame. On the first screen, so `XbConfirm.tsx` holds the rest. */
 import type { ReactNode } from 'react';
 import type { Navigator } from '../../navigation/navigator.ts';
 import { useRoute } from '../../navigation/NavigatorView.tsx';
 import { Icon } from '../../widgets/Icon.tsx';
 import { openXbRoute, type XbContent } from './open-route.tsx';
-import { XbButton } from './XbButton.tsx';
 import css from './XbDialog.module.css';
 
 /** Covers the whole screen. Resolves with the value that it is closed with, or with undefined when dismissed. */
@@ -54,56 +53,5 @@ export function XbDialog({ title, icon, accent, actions, children }: XbDialogPro
       </div>
       {actions && <div className={css.actions}>{actions}</div>}
     </div>
-  );
-}
-
-interface XbDialogActionsProps {
-  confirmLabel: string;
-  /** Without it the confirm button is disabled. */
-  onConfirm: (() => void) | undefined;
-  cancelLabel?: string | undefined;
-  /** By default it closes the dialog without a value. */
-  onCancel?: () => void;
-  isDestructive?: boolean | undefined;
-  /** Disables both buttons. */
-  isBusy?: boolean;
-}
-
-export function XbDialogActions({ cancelLabel = '取消', isBusy, ...props }: XbDialogActionsProps) {
-  const route = useRoute();
-  const { confirmLabel, onConfirm, onCancel = () => route?.close(), isDestructive } = props;
-  return (
-    <div className={css.buttons} data-destructive={isDestructive || undefined}>
-      <XbButton type="muted" onPressed={isBusy ? undefined : onCancel}>
-        {cancelLabel}
-      </XbButton>
-      <XbButton onPressed={onConfirm} isBusy={isBusy}>
-        {confirmLabel}
-      </XbButton>
-    </div>
-  );
-}
-
-interface Question extends Pick<XbDialogActionsProps, 'confirmLabel' | 'cancelLabel' | 'isDestructive'> {
-  title: string;
-  message: string;
-  icon?: string;
-}
-
-/** True only if the user confirmed. */
-export const showXbConfirm = async (navigator: Navigator, question: Question) =>
-  (await showXbDialog<boolean>(navigator, <ConfirmDialog {...question} />)) === true;
-
-function ConfirmDialog({ title, message, icon, ...buttons }: Question) {
-  const route = useRoute();
-  return (
-    <XbDialog
-      title={title}
-      icon={icon}
-      accent={buttons.isDestructive ? 'var(--xb-red)' : undefined}
-      actions={<XbDialogActions {...buttons} onConfirm={() => route?.close(true)} />}
-    >
-      <p>{message}</p>
-    </XbDialog>
   );
 }

@@ -2,6 +2,7 @@
 import { useRoute } from '../../navigation/NavigatorView.tsx';
 import { XbButton } from './XbButton.tsx';
 import css from './XbPrimaryButton.module.css';
+import { XbTapGuard } from './XbTapGuard.tsx';
 
 interface XbPrimaryButtonProps {
   label: string;
@@ -12,9 +13,11 @@ interface XbPrimaryButtonProps {
 
 export function XbPrimaryButton({ label, ...button }: XbPrimaryButtonProps) {
   return (
-    <XbButton {...button} isWide className={css.primary}>
-      {label}
-    </XbButton>
+    <XbTapGuard>
+      <XbButton {...button} isWide className={css.primary}>
+        {label}
+      </XbButton>
+    </XbTapGuard>
   );
 }
 

@@ -5,7 +5,8 @@ import { showXbPage } from '../../../testing/panel/show-xb-page.tsx';
 import type { Navigator, Route } from '../../navigation/navigator.ts';
 import type { XbContent } from './open-route.tsx';
 import { pushXbPage, XbBrandScaffold } from './XbBrandScaffold.tsx';
-import { showXbConfirm, showXbDialog } from './XbDialog.tsx';
+import { showXbConfirm } from './XbConfirm.tsx';
+import { showXbDialog } from './XbDialog.tsx';
 import { showXbSheet } from './XbSheet.tsx';
 
 hostForEachTest();

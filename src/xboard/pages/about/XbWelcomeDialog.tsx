@@ -5,7 +5,8 @@ import verifiedIcon from '@material-design-icons/svg/outlined/verified_user.svg?
 import type { Navigator } from '../../../navigation/navigator.ts';
 import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
 import { pushXbPage } from '../../widgets/XbBrandScaffold.tsx';
-import { showXbDialog, XbDialogActions } from '../../widgets/XbDialog.tsx';
+import { XbDialogActions } from '../../widgets/XbConfirm.tsx';
+import { showXbDialog } from '../../widgets/XbDialog.tsx';
 import { XbIconBadge } from '../../widgets/XbListCard.tsx';
 import { privacy, terms, type LegalDocument } from './legal-texts.ts';
 import { LegalPage } from './LegalPage.tsx';
