@@ -3,8 +3,11 @@ import { bridge } from '../../../bridge/client.ts';
 import { noticeMarksPrefix } from '../panel/notices.ts';
 import { subscriptionCachePrefix } from '../panel/subscription-cache.ts';
 
+/** The order that the account has left open. Its module is not on the first screen. */
+export const openOrderPrefix = 'xb_open_order_v1_';
+
 /** Each is followed by an owner key. */
-const prefixes = [subscriptionCachePrefix, noticeMarksPrefix];
+const prefixes = [subscriptionCachePrefix, noticeMarksPrefix, openOrderPrefix];
 
 /** Null keeps none. */
 export async function removePreferencesExcept(owner: string | null): Promise<void> {

@@ -73,7 +73,8 @@ export function XbLoadedView<T>({ source, hasReloadBanner, canPull, ...props }: 
     <PullToRefresh onRefresh={canPull ? onPulled : undefined}>
       <XbAsyncView
         {...props}
-        isLoading={status === 'pending'}
+        // A reload that the user did not ask for keeps the content and its scroll position.
+        isLoading={status === 'pending' && (value === undefined || reloads > 0)}
         isRetrying={hasReloadBanner === true && reloads > 0 && status === 'pending'}
         error={status === 'rejected' ? (reason ?? status) : null}
         onRetry={() => void reload()}

@@ -10,9 +10,11 @@ import { Icon } from '../../../widgets/Icon.tsx';
 import { inviteInfoProvider, withdrawMethodsProvider } from '../../panel/account-data.ts';
 import type { XbInviteInfo } from '../../panel/models.ts';
 import { formatYuan } from '../../util/format.ts';
+import { useWaitNotice } from '../../widgets/use-wait-notice.ts';
 import { XbButton } from '../../widgets/XbButton.tsx';
 import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
-import { XbDialog, XbDialogActions } from '../../widgets/XbDialog.tsx';
+import { XbDialogActions } from '../../widgets/XbConfirm.tsx';
+import { XbDialog } from '../../widgets/XbDialog.tsx';
 import { XbSelect } from '../../widgets/XbSelect.tsx';
 import { XbFitText } from '../../widgets/XbTag.tsx';
 import {
@@ -142,12 +144,14 @@ const texts = {
   transfer: {
     title: '划转到账户余额',
     confirm: '确认划转',
+    waiting: '正在划转佣金',
     done: '划转成功，已转入账户余额',
     failed: '划转失败，请重试',
   },
   withdrawal: {
     title: '佣金提现',
     confirm: '提交申请',
+    waiting: '正在提交提现申请',
     done: '提现申请已提交，请等待后台审核',
     failed: '提现失败，请重试',
   },
@@ -165,6 +169,7 @@ function MoneyDialog({ kind, onSubmit, children }: MoneyDialogProps) {
   const write = useAtomValue(commissionWriteProvider);
   const [{ status }, reload] = useAtom(inviteInfoProvider);
   const { title, confirm, done, failed } = texts[kind];
+  useWaitNotice(write ? texts[write.kind].waiting : status === 'pending' && '正在核对余额');
 
   // No clean-up: `write` turns null just before its result arrives.
   useEffect(() => {

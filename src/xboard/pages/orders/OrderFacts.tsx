@@ -2,25 +2,28 @@
 import copyIcon from '@material-design-icons/svg/round/content_copy.svg?raw';
 import { isoText, type DateTime } from '../../../../values/time.ts';
 import { Icon } from '../../../widgets/Icon.tsx';
-import type { OrderDetail, XbOrderStatus } from '../../panel/models.ts';
+import type { XbOrderStatus } from '../../panel/models.ts';
 import { formatXbDate, formatYuan } from '../../util/format.ts';
 import { copyText } from '../../widgets/copy-text.ts';
 import { XbSectionCard } from '../../widgets/XbCard.tsx';
 import { showXbSnackBar } from '../../widgets/XbCenterToast.tsx';
 import { XbKeyValueRow } from '../../widgets/XbListCard.tsx';
 import { periodLabels } from '../plans/plans.ts';
+import type { FollowedOrder } from './order-follower.ts';
 import { isPaid, planNameOf, statusCards } from './order-status.ts';
+import { totalOf } from './order-total.ts';
 import css from './OrderFacts.module.css';
 
 const timeWithSeconds = (time: DateTime) =>
   `${formatXbDate(time)} ${isoText(time).split('T')[1]!.slice(0, 8)}`;
 
-export function OrderFacts({ detail }: { detail: OrderDetail }) {
+export function OrderFacts({ detail, methodId }: { detail: FollowedOrder; methodId: string | null }) {
   const { summary } = detail;
+  const total = totalOf(detail, methodId);
   const amounts = [
     ['余额抵扣', detail.balanceAmountYuan],
     ['优惠券', detail.discountAmountYuan],
-    ['手续费', detail.handlingAmountYuan],
+    ['手续费', total.feeYuan],
   ] as const;
   return (
     <>
@@ -37,7 +40,7 @@ export function OrderFacts({ detail }: { detail: OrderDetail }) {
             amount !== null && <XbKeyValueRow key={label} label={label} value={formatYuan(amount)} />,
         )}
         <div className={css.total}>
-          <XbKeyValueRow label="含手续费总额" value={formatYuan(summary.totalAmountYuan)} isEmphasized />
+          <XbKeyValueRow label={total.label} value={formatYuan(total.yuan)} isEmphasized />
         </div>
       </XbSectionCard>
     </>

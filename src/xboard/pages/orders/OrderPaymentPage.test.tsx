@@ -6,6 +6,7 @@ import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
 import { startModule, stopModule } from '../../../../testing/panel/start-module.ts';
 import { button, doubleTap, expectText, startShop } from '../../../../testing/panel/start-shop.ts';
 import { currentProfileProvider } from '../../../providers/current-profile.ts';
+import { userProfileProvider } from '../../panel/account-data.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
 import { authStateNotifierProvider } from '../../session/session.ts';
 import { SubscriptionTriggers } from '../../subscription/triggers.ts';
@@ -35,6 +36,12 @@ async function startOrder(balance = 0) {
     show: () => showXbPage(content, { store: shop.store, theme: { dark: true } }),
     setStatus: (status: 0 | 1 | 3) =>
       shop.onPanel(({ data }, it) => void (data.orders[0]!.status = it), status),
+    /** As the payment service does. */
+    pay: () =>
+      shop.onPanel(
+        async ({ url }, it) => (await fetch(`${url}/pay?trade_no=${it}`, { method: 'POST' })).ok,
+        created.value,
+      ),
     expectLines: () => expect.poll(() => shop.store.get(currentProfileProvider)).toBeTruthy(),
   };
 }
@@ -60,7 +67,7 @@ test('the QR code can be scanned in dark mode, and its payment brings the lines 
   await order.show();
   await doubleTap(button('立即支付'));
   await expect.poll(scanScreen).toContain(`/pay?trade_no=${order.tradeNo}`);
-  await order.onPanel(async (_, url) => (await fetch(url, { method: 'POST' })).ok, (await scanScreen())!);
+  await order.pay();
   poll();
   await order.expectLines();
   await button('关闭').click();
@@ -74,9 +81,11 @@ test.for([
   { url: 'https://pay.test/', host: new Error('No opener'), text: '无法打开支付页面' },
   { url: 'javascript:alert(1)', host: null, text: '无法打开支付页面' },
   { url: 'no URL', host: null, text: '无法打开支付页面' },
-])('a redirect to $url, with $host from the host, shows $text', async ({ url, host, text }) => {
+  // An empty QR code.
+  { type: 0, url: ' ', host: null, text: '支付失败：请稍后重试' },
+])('a redirect to $url, with $host from the host, shows $text', async ({ type = 1, url, host, text }) => {
   const order = await startOrder();
-  await order.respond('order/checkout', 200, { type: 1, data: url });
+  await order.respond('order/checkout', 200, { type, data: url });
   const call = bridge.call.bind(bridge) as (...args: unknown[]) => Promise<unknown>;
   const opened: unknown[] = [];
   vi.spyOn(bridge, 'call').mockImplementation(async (...args) => {
@@ -99,7 +108,13 @@ test.for(['none', 'interrupted', 'server-error'] as const)(
     const order = await startOrder(1500);
     if (how !== 'none') await order.fail('order/checkout', how);
     await order.show();
+    await expectText('待支付');
+    await order.fail('order/detail', 'silent');
     await doubleTap(button('立即支付'));
+    // Locked until the panel has said what became of the payment.
+    await order.arrival('order/detail', 2);
+    await expect.element(button('立即支付')).toHaveAttribute('aria-busy');
+    await order.recover();
     await expectText('支付成功');
     await order.expectLines();
     expect(await order.sent('order/checkout')).toHaveLength(1);
@@ -131,6 +146,100 @@ test('the order list shows the new status after the user leaves during a cancell
   await expect.element(button(/标准套餐 .* 已取消$/)).toBeVisible();
 });
 
+test('a fee is part of the total only while its payment method is chosen, and no toast covers the next QR code', async () => {
+  const order = await startOrder();
+  await order.show();
+  const expectTotal = (label: string, amount: string) =>
+    expect.element(page.getByText(label, { exact: true }).element().parentElement).toHaveTextContent(amount);
+  await expectText('订单金额');
+  await expectTotal('订单金额', '¥15.00');
+  await button('立即支付').click();
+  await button('关闭').click();
+  await expectText('订单仍待支付');
+  await expectTotal('含手续费总额', '¥15.38');
+  await button('网页支付').click();
+  await expectTotal('订单金额', '¥15.00');
+  await button(/^扫码支付/).click();
+  await button('立即支付').click();
+  await expect.element(page.getByRole('img', { name: '支付二维码' })).toBeVisible();
+  expect(page.getByText('订单仍待支付').query()).toBeNull();
+});
+
+test('controls that stay locked say what the app waits for', async () => {
+  const order = await startOrder();
+  await order.fail('order/checkout', 'silent');
+  await order.show();
+  await button('立即支付').click({ trial: true });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await button('立即支付').click();
+  await order.arrival('order/checkout');
+  vi.advanceTimersByTime(4000);
+  await expectText('正在提交支付');
+  await order.recover();
+  await expect.element(page.getByRole('img', { name: '支付二维码' })).toBeVisible();
+  await expect.element(page.getByText('正在提交支付')).not.toBeInTheDocument();
+});
+
+test('returning from an unpaid order keeps the list where it was scrolled, while it is loaded again', async () => {
+  const order = await startOrder();
+  await order.onPanel(({ data }) => {
+    const [first] = data.orders;
+    for (let index = 0; index < 30; index++)
+      data.orders.push({ ...first!, tradeNo: `old ${index}`, status: 3 });
+  });
+  const { navigator } = await showXbPage(<OrderListPage />, { store: order.store });
+  await expect.element(button(/待支付$/)).toBeVisible();
+  const list = button(/待支付$/)
+    .element()
+    .closest('[tabindex="0"]')!;
+  list.scrollTop = 20;
+  await button(/待支付$/).click();
+  await expectText('产品信息');
+  const position = list.scrollTop;
+  expect(position).toBeGreaterThan(0);
+  await order.fail('order/fetch', 'silent');
+  const loads = (await order.sent('order/fetch')).length;
+  navigator.back();
+  // By the list and by the banner of the pages that sell.
+  await order.arrival('order/fetch', loads + 2);
+  expect(list.isConnected && list.scrollTop).toBe(position);
+});
+
+test.for(['pause', 'resume', 'restart'])(
+  'an order that is paid after its page was left brings the lines after a %s',
+  async (what) => {
+    const order = await startOrder();
+    const { navigator, screen } = await order.show();
+    await expectText('待支付');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    navigator.back();
+    await order.arrival('order/detail', 2);
+    // Returns after the order's status, which was sent before.
+    await order.store.get(xboardServiceProvider).getPlans();
+    await order.pay();
+    let { store } = order;
+    if (what === 'pause') vi.advanceTimersByTime(5000);
+    if (what === 'resume') {
+      setVisibility('hidden');
+      setVisibility('visible');
+    }
+    vi.useRealTimers();
+    if (what === 'restart') {
+      stopModule(store);
+      await screen.unmount();
+      store = await startModule();
+    }
+    await expect.poll(() => store.get(userProfileProvider).value?.planName).toBe('标准套餐');
+
+    // A final order is not followed any more.
+    const reads = (await order.sent('order/detail')).length;
+    stopModule(store);
+    const restarted = await startModule();
+    await restarted.get(xboardServiceProvider).getPlans();
+    expect(await order.sent('order/detail')).toHaveLength(reads);
+  },
+);
+
 test('after leaving during a payment the lines still arrive', async () => {
   const order = await startOrder(1500);
   await order.fail('order/checkout', 'silent');
@@ -149,8 +258,13 @@ test('a page that is opened again waits for the payment in flight', async () => 
   await button('立即支付').click();
   await order.arrival('order/checkout');
   navigator.back();
+  const service = order.store.get(xboardServiceProvider);
+  const getOrder = vi.spyOn(service, 'getOrder');
   void pushXbPage(navigator, order.content);
-  await expect.element(page.getByText('产品信息')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('progressbar', { name: '加载中' })).toBeVisible();
+  // Time in which the order would have been loaded.
+  await service.getPlans();
+  expect(getOrder).not.toHaveBeenCalled();
   await order.setStatus(1);
   await order.recover();
   await expectText('订单状态将自动更新，无需重复支付。');

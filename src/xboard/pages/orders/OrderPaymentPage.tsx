@@ -8,13 +8,15 @@ import { useStore } from 'jotai';
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
 import { Icon } from '../../../widgets/Icon.tsx';
+import { useWaitNotice } from '../../widgets/use-wait-notice.ts';
 import { useIsWide } from '../../widgets/XbArea.tsx';
 import { XbAsyncView } from '../../widgets/XbAsyncView.tsx';
 import { XbBrandScaffold, XbScrollView } from '../../widgets/XbBrandScaffold.tsx';
 import { XbButton } from '../../widgets/XbButton.tsx';
 import { XbSectionCard } from '../../widgets/XbCard.tsx';
+import { XbTapGuard } from '../../widgets/XbTapGuard.tsx';
 import { cancelOrder, payOrder } from './checkout.ts';
-import { OrderFollower, type OrderState } from './order-follower.ts';
+import { OrderFollower, type OrderActivity, type OrderState } from './order-follower.ts';
 import { isOpen } from './order-status.ts';
 import { OrderFacts } from './OrderFacts.tsx';
 import css from './OrderPaymentPage.module.css';
@@ -30,6 +32,7 @@ export function OrderPaymentPage({ tradeNo }: { tradeNo: string }) {
   useEffect(() => order.start(), [order]);
   const state = useSyncExternalStore(order.state.listen, order.state.get);
   const { detail, activity, error } = state;
+  useWaitNotice(activity && waitingTexts[activity]);
   return (
     <XbBrandScaffold title="订单详情" maxWidth={isWide ? 1000 : undefined}>
       <XbAsyncView
@@ -44,7 +47,7 @@ export function OrderPaymentPage({ tradeNo }: { tradeNo: string }) {
             <XbScrollView>
               <div className={css.layout} data-wide={isWide || undefined}>
                 <div className={css.column}>
-                  <OrderFacts detail={detail} />
+                  <OrderFacts detail={detail} methodId={state.methodId} />
                 </div>
                 {isOpen(detail.summary.status) && (
                   <div className={css.column}>
@@ -64,6 +67,15 @@ export function OrderPaymentPage({ tradeNo }: { tradeNo: string }) {
     </XbBrandScaffold>
   );
 }
+
+const waitingTexts: Partial<Record<OrderActivity, string>> = {
+  loading: '正在加载订单',
+  loadingMethods: '正在加载支付方式',
+  checking: '正在检测支付状态',
+  paying: '正在提交支付',
+  cancelling: '正在取消订单',
+  confirming: '正在确认订单状态',
+};
 
 interface ControlProps {
   order: OrderFollower;
@@ -112,13 +124,15 @@ function OrderActions({ order, state: { detail, activity, hasCheckFailed } }: Co
     <div className={css.actions}>
       {isPending && (
         <>
-          <XbButton
-            icon={cardIcon}
-            isBusy={activity === 'submitting' || activity === 'scanning'}
-            onPressed={unlessBusy(() => payOrder(order, navigator))}
-          >
-            立即支付
-          </XbButton>
+          <XbTapGuard>
+            <XbButton
+              icon={cardIcon}
+              isBusy={activity !== null && activity !== 'checking'}
+              onPressed={unlessBusy(() => payOrder(order, navigator))}
+            >
+              立即支付
+            </XbButton>
+          </XbTapGuard>
           <XbButton
             type="outlined"
             icon={closeIcon}

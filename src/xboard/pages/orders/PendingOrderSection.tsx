@@ -3,16 +3,17 @@ import closeIcon from '@material-design-icons/svg/round/close.svg?raw';
 import paymentIcon from '@material-design-icons/svg/round/payment.svg?raw';
 import clockIcon from '@material-design-icons/svg/round/schedule.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
 import { pendingOrderProvider } from '../../panel/account-data.ts';
 import type { OrderSummary } from '../../panel/models.ts';
 import { formatYuan } from '../../util/format.ts';
 import { useSubmitGuard } from '../../widgets/guards.ts';
+import { useWaitNotice } from '../../widgets/use-wait-notice.ts';
 import { pushXbPage } from '../../widgets/XbBrandScaffold.tsx';
 import { XbButton } from '../../widgets/XbButton.tsx';
 import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
-import { showXbConfirm } from '../../widgets/XbDialog.tsx';
+import { showXbConfirm } from '../../widgets/XbConfirm.tsx';
 import { XbIconBadge } from '../../widgets/XbListCard.tsx';
 import { periodLabels } from '../plans/plans.ts';
 import { failureText } from './checkout.ts';
@@ -33,13 +34,12 @@ export function PendingOrderSection() {
   const store = useStore();
   const navigator = useNavigator();
   const route = useRoute();
-  const { status, value: order } = useAtomValue(pendingOrderProvider);
+  // The last known order stays while it is loaded again: without it, everything below would move.
+  const { value: order } = useAtomValue(pendingOrderProvider);
   // The panel's list can lag behind a cancellation.
   const [cancelled, setCancelled] = useState<readonly string[]>([]);
   const { submitting, guardSubmit } = useSubmitGuard();
-  useEffect(() => {
-    if (store.get(pendingOrderProvider).status === 'fulfilled') void store.set(pendingOrderProvider);
-  }, [store]);
+  useWaitNotice(submitting && '正在取消订单');
 
   async function cancel(tradeNo: string) {
     if (!(await showXbConfirm(navigator, cancelQuestion))) return;
@@ -49,7 +49,7 @@ export function PendingOrderSection() {
     XbCenterToast.showBrief(result.ok ? '订单已取消' : failureText('取消', result.error));
   }
 
-  if (status !== 'fulfilled' || !order || cancelled.includes(order.tradeNo)) return null;
+  if (!order || cancelled.includes(order.tradeNo)) return null;
   return (
     <Banner
       order={order}

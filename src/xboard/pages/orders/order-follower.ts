@@ -4,26 +4,41 @@ import { Watched } from '../../../common/watched.ts';
 import { onVisibilityChange } from '../../../native/lifecycle.ts';
 import { pendingOrderProvider, userProfileProvider } from '../../panel/account-data.ts';
 import type { OrderDetail, PaymentMethodItem, XbOrderStatus } from '../../panel/models.ts';
-import { success, unexpectedFailure, type XbDomainError, type XbResult } from '../../panel/results.ts';
+import { success, type XbDomainError, type XbResult } from '../../panel/results.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
 import { authStateProvider } from '../../state.ts';
 import { SubscriptionTriggers } from '../../subscription/triggers.ts';
 import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
+import { openOrderProvider } from './open-order.ts';
 import { isOpen, isPaid, mergeOrder, statusToast } from './order-status.ts';
 import { orderWritesProvider } from './order-writes.ts';
+import { readOrder } from './read-order.ts';
 
-/** `scanning`: the QR code is on screen. */
-type Activity = 'loading' | 'retrying' | 'checking' | 'submitting' | 'scanning';
+/** `confirming`: a payment or cancellation failed, but may have been carried out. `scanning`: the QR code is on screen. */
+export type OrderActivity =
+  | 'loading'
+  | 'retrying'
+  | 'loadingMethods'
+  | 'checking'
+  | 'paying'
+  | 'cancelling'
+  | 'confirming'
+  | 'scanning';
+
+export interface FollowedOrder extends OrderDetail {
+  /** The payment method whose fee is part of the stored amounts. */
+  readonly feeMethodId: string | null;
+}
 
 export interface OrderState {
-  readonly detail: OrderDetail | null;
+  readonly detail: FollowedOrder | null;
   /** Null when they could not be loaded. */
   readonly methods: readonly PaymentMethodItem[] | null;
   readonly methodId: string | null;
   /** Of the last load; shown instead of the order. */
   readonly error: XbDomainError | null;
   /** One at a time: every action is disabled until it is null again. */
-  readonly activity: Activity | null;
+  readonly activity: OrderActivity | null;
   readonly hasCheckFailed: boolean;
 }
 
@@ -38,11 +53,15 @@ const emptyState: OrderState = {
 
 const pollInterval = 5000;
 
+type ToastOptions = Parameters<typeof XbCenterToast.show>[1];
+
 export class OrderFollower {
   readonly state = new Watched<OrderState>({ ...emptyState, activity: 'loading' });
   /** Grows when the page closes or the account changes, which makes every response in flight stale. */
   #generation = 0;
-  #reading: Promise<XbResult<OrderDetail>> | null = null;
+  #reading: Promise<XbResult<FollowedOrder>> | null = null;
+  /** Of the last checkout; null while one is in flight. */
+  #feeMethodId: string | null = null;
   #pollTimer: ReturnType<typeof setInterval> | undefined;
   #dismissToast: (() => void) | undefined;
   #isInForeground = document.visibilityState !== 'hidden';
@@ -63,12 +82,14 @@ export class OrderFollower {
       this.state.set({ ...emptyState, error });
     });
     const stopVisibility = onVisibilityChange((isVisible) => this.#onVisibilityChange(isVisible));
+    const leave = this.store.get(openOrderProvider).addPage(this);
     this.state.set(emptyState);
     void this.load('loading');
     return () => {
       stopAuth();
       stopVisibility();
       this.#dropEverything();
+      leave();
       void this.store.set(userProfileProvider);
       void this.store.set(pendingOrderProvider);
     };
@@ -89,9 +110,10 @@ export class OrderFollower {
   }
 
   /** Does nothing while another action runs. */
-  async run(activity: Activity, work: (isWanted: () => boolean) => Promise<void>): Promise<void> {
+  async run(activity: OrderActivity, work: (isWanted: () => boolean) => Promise<void>): Promise<void> {
     const isWanted = this.watch();
     if (this.state.get().activity || !isWanted()) return;
+    this.dismissToast();
     this.update({ activity });
     try {
       await work(isWanted);
@@ -114,7 +136,7 @@ export class OrderFollower {
   }
 
   reloadMethods(): Promise<void> {
-    return this.run('submitting', (isWanted) => this.#loadMethods(isWanted));
+    return this.run('loadingMethods', (isWanted) => this.#loadMethods(isWanted));
   }
 
   async #loadMethods(isWanted: () => boolean): Promise<void> {
@@ -125,7 +147,6 @@ export class OrderFollower {
 
   checkStatus(): Promise<void> {
     return this.run('checking', async () => {
-      this.#dismissToast?.();
       const result = await this.#refresh();
       if (!result) return;
       this.update({ hasCheckFailed: !result.ok });
@@ -134,16 +155,22 @@ export class OrderFollower {
   }
 
   /** After a payment or cancellation: a read in flight may be older than that, so this starts another one. */
-  async recheck(): Promise<XbResult<OrderDetail> | null> {
+  async recheck(): Promise<XbResult<FollowedOrder> | null> {
     const isWanted = this.watch();
     await this.#reading;
     return isWanted() ? this.#refresh() : null;
   }
 
+  /** Orders that are read from now on include this method's fee. Null while that is not known. */
+  setFeeMethod(methodId: string | null): void {
+    this.#feeMethodId = methodId;
+  }
+
   /** Returns the order as it is shown now. */
-  apply(incoming: OrderDetail): OrderDetail {
+  apply(incoming: FollowedOrder): FollowedOrder {
     const detail = mergeOrder(this.state.get().detail, incoming);
     this.update({ detail, error: null, hasCheckFailed: false });
+    this.store.get(openOrderProvider).update(detail.summary);
     if (isPaid(detail.summary.status) && !this.#hasTriggeredSync) {
       this.#hasTriggeredSync = true;
       SubscriptionTriggers.afterPayment(this.store);
@@ -155,11 +182,20 @@ export class OrderFollower {
   showStatus(result: XbResult<OrderDetail> | null): void {
     if (!result || !this.#isInForeground) return;
     const { message, ...look } = statusToast(result);
-    this.#dismissToast = XbCenterToast.show(message, { ...look, duration: 4000 });
+    this.showToast(message, { ...look, duration: 4000 });
+  }
+
+  /** It disappears with the next action, because it would cover a QR code. */
+  showToast(message: string, look: ToastOptions = { duration: 2000 }): void {
+    this.#dismissToast = XbCenterToast.show(message, look);
+  }
+
+  dismissToast(): void {
+    this.#dismissToast?.();
   }
 
   /** Null when the result is no longer wanted. */
-  async #refresh(): Promise<XbResult<OrderDetail> | null> {
+  async #refresh(): Promise<XbResult<FollowedOrder> | null> {
     const isWanted = this.watch();
     const result = await this.#read();
     if (!isWanted()) return null;
@@ -167,11 +203,14 @@ export class OrderFollower {
   }
 
   /** Everyone who asks while a read is in flight shares it. */
-  #read(): Promise<XbResult<OrderDetail>> {
+  #read(): Promise<XbResult<FollowedOrder>> {
     if (this.#reading) return this.#reading;
-    const reading = readOrder(this.store, this.tradeNo).finally(() => {
-      if (this.#reading === reading) this.#reading = null;
-    });
+    const feeMethodId = this.#feeMethodId;
+    const reading = readOrder(this.store, this.tradeNo)
+      .then((result) => (result.ok ? success({ ...result.value, feeMethodId }) : result))
+      .finally(() => {
+        if (this.#reading === reading) this.#reading = null;
+      });
     return (this.#reading = reading);
   }
 
@@ -194,7 +233,7 @@ export class OrderFollower {
   #onVisibilityChange(isVisible: boolean): void {
     this.#isInForeground = isVisible;
     this.#updatePolling();
-    if (!isVisible) this.#dismissToast?.();
+    if (!isVisible) this.dismissToast();
     else if (this.#pollTimer) this.#poll();
   }
 
@@ -203,12 +242,6 @@ export class OrderFollower {
     this.#reading = null;
     this.#hasTriggeredSync = false;
     this.#stopPolling();
-    this.#dismissToast?.();
+    this.dismissToast();
   }
-}
-
-async function readOrder(store: Store, tradeNo: string): Promise<XbResult<OrderDetail>> {
-  const result = await store.get(xboardServiceProvider).getOrder(tradeNo);
-  const isOtherOrder = result.ok && result.value.summary.tradeNo !== tradeNo;
-  return isOtherOrder ? unexpectedFailure('getOrder', '订单信息不匹配，请重新检测。') : result;
 }

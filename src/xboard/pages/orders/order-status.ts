@@ -19,7 +19,7 @@ export const planNameOf = (order: OrderSummary): string => order.planName ?? '�
 const stages: ByStatus<number> = { pending: 0, processing: 1, cancelled: 2, completed: 2, discounted: 2 };
 
 /** A late response never takes the status back. One final status may replace another. */
-export const mergeOrder = (shown: OrderDetail | null, incoming: OrderDetail): OrderDetail =>
+export const mergeOrder = <T extends OrderDetail>(shown: T | null, incoming: T): T =>
   shown && stages[shown.summary.status] > stages[incoming.summary.status] ? shown : incoming;
 
 const provisioningText = '付款已确认，正在开通服务，请勿重复支付。';

@@ -3,6 +3,7 @@ import { useAtomValue } from 'jotai';
 import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
 import { logFailure } from '../../crash-reports/reporter.ts';
 import { useSubmitGuard } from '../../widgets/guards.ts';
+import { useWaitNotice } from '../../widgets/use-wait-notice.ts';
 import { pushXbPage } from '../../widgets/XbBrandScaffold.tsx';
 import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
 import { failureText } from './checkout.ts';
@@ -15,6 +16,7 @@ export function usePlaceOrder() {
   const writes = useAtomValue(orderWritesProvider);
   const isCreating = useAtomValue(isCreatingOrderProvider);
   const { submitting, guardSubmit } = useSubmitGuard();
+  useWaitNotice(isCreating && (submitting ? '正在提交订单' : '正在核对未支付的订单'));
 
   async function place(order: NewOrder, confirm?: () => Promise<boolean>) {
     if (confirm && !(await confirm())) return;

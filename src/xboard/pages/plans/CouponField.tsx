@@ -7,6 +7,7 @@ import { Icon } from '../../../widgets/Icon.tsx';
 import { xbErrorMessage } from '../../panel/error-texts.ts';
 import type { CouponInfo, XbPlanPeriod } from '../../panel/models.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
+import { useWaitNotice } from '../../widgets/use-wait-notice.ts';
 import { XbButton } from '../../widgets/XbButton.tsx';
 import { XbSectionCard } from '../../widgets/XbCard.tsx';
 import css from './CouponField.module.css';
@@ -21,6 +22,7 @@ export function useCoupon(planId: bigint, period: XbPlanPeriod | undefined) {
   const service = useAtomValue(xboardServiceProvider);
   const [state, setState] = useState<CouponState>({});
   const request = useRef<object | null>(null);
+  useWaitNotice(state.isChecking && '正在验证优惠码');
 
   async function check(code: string) {
     if (request.current || !period) return;

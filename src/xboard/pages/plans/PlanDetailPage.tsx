@@ -59,7 +59,7 @@ export function PlanDetailPage({ plan, isRenew = false }: { plan: PlanItem; isRe
   );
 }
 
-/** The order must be what the summary shows: nothing can be changed during a submit, or submitted during a check. */
+/** The order must be what the summary shows: nothing can be changed during a submit, also not by a late coupon check. */
 function usePurchase(plan: PlanItem, isRenew: boolean) {
   const store = useStore();
   const route = useRoute();
@@ -75,6 +75,7 @@ function usePurchase(plan: PlanItem, isRenew: boolean) {
 
   function submit({ period }: PricePlan) {
     const order = { planId: plan.id, period, couponCode: coupon.applied?.code };
+    if (coupon.isChecking) coupon.drop();
     placeOrder(order, isRenew ? undefined : () => askToSwitchPlan(store, route!, plan));
   }
 
@@ -83,7 +84,7 @@ function usePurchase(plan: PlanItem, isRenew: boolean) {
     coupon,
     isSubmitting,
     select,
-    submit: price && !coupon.isChecking ? () => submit(price) : undefined,
+    submit: price && (() => submit(price)),
   };
 }
 

@@ -1,6 +1,8 @@
 /** The plans on sale, as cards. */
+import { useSetAtom } from 'jotai';
 import { useNavigator } from '../../../navigation/NavigatorView.tsx';
 import { htmlToPlainText } from '../../html/rich-text.ts';
+import { pendingOrderProvider } from '../../panel/account-data.ts';
 import type { PlanItem } from '../../panel/models.ts';
 import { formatYuan } from '../../util/format.ts';
 import { XbLoadedView } from '../../widgets/XbAsyncView.tsx';
@@ -37,9 +39,15 @@ export function PlanListPage() {
 
 function PlanCard({ plan }: { plan: PlanItem }) {
   const navigator = useNavigator();
+  const reloadPendingOrder = useSetAtom(pendingOrderProvider);
   const [price] = periodOptions(plan);
+  function open() {
+    // Loaded with the plans, it may be out of date by now.
+    void reloadPendingOrder();
+    void pushXbPage(navigator, <PlanDetailPage plan={plan} />);
+  }
   return (
-    <XbCard className={css.card} onPressed={() => void pushXbPage(navigator, <PlanDetailPage plan={plan} />)}>
+    <XbCard className={css.card} onPressed={open}>
       <div className={css.texts}>
         <div className={css.name}>{plan.name}</div>
         {cardLines(plan).map((line, index) => (

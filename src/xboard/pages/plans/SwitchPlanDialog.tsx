@@ -6,7 +6,9 @@ import { useRoute } from '../../../navigation/NavigatorView.tsx';
 import { Icon } from '../../../widgets/Icon.tsx';
 import { userProfileProvider } from '../../panel/account-data.ts';
 import type { PlanItem } from '../../panel/models.ts';
-import { showXbDialog, XbDialog, XbDialogActions } from '../../widgets/XbDialog.tsx';
+import { startWaitNotice } from '../../widgets/use-wait-notice.ts';
+import { XbDialogActions } from '../../widgets/XbConfirm.tsx';
+import { showXbDialog, XbDialog } from '../../widgets/XbDialog.tsx';
 import { needsSwitchConfirm } from './plans.ts';
 import css from './SwitchPlanDialog.module.css';
 
@@ -15,7 +17,9 @@ export async function askToSwitchPlan({ get, set }: Access, page: Route, plan: P
   let { status, value: subscription } = get(userProfileProvider);
   // An outdated subscription is reason enough to ask, but not to skip the question.
   if (status !== 'fulfilled' && !(subscription && needsSwitchConfirm(subscription, plan.id))) {
+    const stopNotice = startWaitNotice('正在核对当前套餐');
     const result = await set(userProfileProvider);
+    stopNotice();
     if (result.ok) subscription = result.value;
   }
   if (subscription && !needsSwitchConfirm(subscription, plan.id)) return true;

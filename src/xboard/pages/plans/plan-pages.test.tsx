@@ -3,10 +3,13 @@ import { page } from 'vitest/browser';
 import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
 import { signIn } from '../../../../testing/panel/start-module.ts';
 import { button, doubleTap, expectText, startShop } from '../../../../testing/panel/start-shop.ts';
+import { touch } from '../../../../testing/touch.ts';
 import { userProfileProvider } from '../../panel/account-data.ts';
 import type { PlanItem } from '../../panel/models.ts';
+import { xboardServiceProvider } from '../../panel/xboard-service.ts';
 import { authStateNotifierProvider } from '../../session/session.ts';
 import { pushXbPage } from '../../widgets/XbBrandScaffold.tsx';
+import { orderWritesProvider } from '../orders/order-writes.ts';
 import { OrderListPage } from '../orders/OrderListPage.tsx';
 import { PlanDetailPage } from './PlanDetailPage.tsx';
 import { PlanListPage } from './PlanListPage.tsx';
@@ -45,7 +48,7 @@ test('a double tap creates one order with the coupon of the summary, and back le
   await expectText('-¥75.00');
   await page.getByRole('textbox').fill('OTHER');
   await doubleTap(button('提交订单'));
-  await expectText('含手续费总额');
+  await expectText('订单金额');
   expect(await shop.sent('order/save')).toEqual([{ plan_id: 1, period: 'year_price', coupon_code: 'HALF' }]);
 
   shop.navigator.back();
@@ -53,24 +56,37 @@ test('a double tap creates one order with the coupon of the summary, and back le
   await expectText('标准套餐 · 年付');
 });
 
-test('a coupon result that arrives after the period was changed is dropped', async () => {
+test('a coupon check does not lock the order, and its result is dropped after an order or another period', async () => {
   const shop = await openStandardPlan();
   await shop.fail('coupon/check', 'silent');
+  await shop.fail('order/save', 'rejection');
   await checkCoupon('HALF');
   await shop.arrival('coupon/check');
-  await expect.element(button('提交订单')).toBeDisabled();
-  await button(/月付 ¥15\.00/).click();
-  await shop.recover();
   await button('提交订单').click();
-  await expectText('含手续费总额');
-  expect(await shop.sent('order/save')).toEqual([{ plan_id: 1, period: 'month_price', coupon_code: null }]);
+  await expectText('提交订单失败：操作被拒绝');
+  await checkCoupon('HALF');
+  await shop.arrival('coupon/check', 2);
+  await button(/月付 ¥15\.00/).click();
+  await shop.onPanel((panel) => panel.release());
+  await shop.respond('order/save', 200, { status: 'success', data: 'new' });
+  await button('提交订单').click();
+  await expect
+    .poll(() => shop.sent('order/save'))
+    .toMatchObject([
+      { period: 'year_price', coupon_code: null },
+      { period: 'month_price', coupon_code: null },
+    ]);
 });
 
 test('an order whose response was lost appears in the banner, and is hidden only once it is cancelled', async () => {
   const shop = await openStandardPlan();
   await shop.fail('order/save', 'interrupted');
+  await shop.fail('order/fetch', 'silent');
   await button('提交订单').click();
   await expectText('提交订单失败：网络异常，请检查网络后重试');
+  // No second order until the banner shows whether there is a first.
+  expect(await shop.store.get(orderWritesProvider).create({ planId: 1n, period: 'monthly' })).toBeNull();
+  await shop.recover();
   await expectText('有待支付订单');
   expect(await shop.sent('order/save')).toHaveLength(1);
 
@@ -86,6 +102,46 @@ test('an order whose response was lost appears in the banner, and is hidden only
   await cancel();
   await expectText('订单已取消');
   await expect.element(page.getByText('有待支付订单')).not.toBeInTheDocument();
+});
+
+test.for([150, 300, 600, 800])(
+  'of two touches %s ms apart, only the first submits or pays',
+  async (pause) => {
+    await page.viewport(390, 844);
+    const shop = await startShop(withoutPlan);
+    // Enough to pay at once, without a payment page.
+    await shop.onPanel(({ data }) => void (data.accounts[1]!.balance = 100_000));
+    await showXbPage(<PlanListPage />, shop);
+    await button(/标准套餐/).click();
+    await button('提交订单').click({ trial: true });
+    const submit = button('提交订单').element();
+    const { x, y, width, height } = submit.getBoundingClientRect();
+    void touch(submit);
+    await new Promise((resolve) => setTimeout(resolve, pause));
+    await touch(document.elementFromPoint(x + width / 2, y + height / 2)!);
+    await expectText('订单金额');
+    expect(await shop.sent('order/save')).toHaveLength(1);
+    expect(await shop.sent('order/checkout')).toEqual([]);
+  },
+);
+
+test('the banner of an unpaid order comes with the plans, and stays while it is loaded again', async () => {
+  const shop = await startShop(withoutPlan);
+  await shop.store.get(orderWritesProvider).create({ planId: 1n, period: 'monthly' });
+  await shop.fail('order/fetch', 'silent');
+  await showXbPage(<PlanListPage />, shop);
+  await shop.arrival('plan/fetch');
+  await shop.store.get(xboardServiceProvider).getPlans();
+  expect(page.getByText('选择套餐').query()).toBeNull();
+  await shop.onPanel((panel) => panel.release());
+  await expectText('选择套餐');
+  expect(page.getByText('有待支付订单').query()).not.toBeNull();
+
+  const loads = (await shop.sent('order/fetch')).length;
+  await button(/不限时套餐/).click();
+  await shop.arrival('order/fetch', loads + 1);
+  await expectText('有待支付订单');
+  await expectText('订单摘要');
 });
 
 test('a page that is opened again cannot order while the first order is in flight', async () => {
@@ -126,7 +182,7 @@ test.for(['known', 'reloading', 'outdated', 'unavailable'])(
     await shop.recover();
     await button('提交订单').click();
     await button('确认更换').click();
-    await expectText('含手续费总额');
+    await expectText('订单金额');
   },
 );
 
@@ -137,7 +193,7 @@ test.for([
   const shop = await startShop(withPlan);
   await showXbPage(content, shop);
   await doubleTap(button(label));
-  await expectText('含手续费总额');
+  await expectText('订单金额');
   expect(await shop.sent('order/save')).toEqual([{ plan_id: 1, period, coupon_code: null }]);
 });
 

@@ -1,5 +1,7 @@
 /** The plans on sale and what they cost. */
+import { atom } from 'jotai';
 import { now } from '../../../../values/time.ts';
+import { pendingOrderProvider } from '../../panel/account-data.ts';
 import { accountValue } from '../../panel/account-value.ts';
 import type {
   CouponInfo,
@@ -11,7 +13,20 @@ import type {
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
 import { toCents } from '../../util/money.ts';
 
-export const plansProvider = accountValue((get) => get(xboardServiceProvider).getPlans(), { retry: false });
+const planListProvider = accountValue((get) => get(xboardServiceProvider).getPlans(), { retry: false });
+
+/**
+ * The plans on sale. They wait for the order that may still have to be paid: its banner stands above them, and would
+ * push them away from under the finger if it came later.
+ */
+export const plansProvider = atom(
+  (get) => {
+    const order = get(pendingOrderProvider);
+    const plans = get(planListProvider);
+    return order.value === undefined && order.status === 'pending' ? { status: order.status } : plans;
+  },
+  (_get, set) => set(planListProvider),
+);
 
 export const periodLabels: Record<XbPlanPeriod, string> = {
   monthly: '月付',
