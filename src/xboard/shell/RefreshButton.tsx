@@ -1,6 +1,6 @@
 /** Refreshing a tab by hand, at most once a minute. */
 import refreshIcon from '@material-design-icons/svg/round/refresh.svg?raw';
-import { useRefreshThrottleGuard, useSubmitGuard } from '../widgets/guards.ts';
+import { useCountdown, useSubmitGuard } from '../widgets/guards.ts';
 import { XbCenterToast } from '../widgets/XbCenterToast.tsx';
 import { ThrottledButton } from './ThrottledButton.tsx';
 
@@ -13,12 +13,12 @@ export interface Refresh {
 /** `load` must not reject. Key the component by the session, so that the next account may refresh at once. */
 export function useRefresh(load: () => Promise<unknown>, tooSoonMessage: string): Refresh {
   const { submitting, guardSubmit } = useSubmitGuard();
-  const { throttleSecondsLeft, isThrottled, markRefreshed } = useRefreshThrottleGuard();
+  const wait = useCountdown();
   const start = () => {
-    if (isThrottled()) XbCenterToast.showBrief(tooSoonMessage);
-    else void guardSubmit(() => load().then(markRefreshed));
+    if (wait.isRunning()) XbCenterToast.showBrief(tooSoonMessage);
+    else void guardSubmit(() => load().then(wait.start));
   };
-  return { isRefreshing: submitting, secondsLeft: throttleSecondsLeft, start };
+  return { isRefreshing: submitting, secondsLeft: wait.seconds, start };
 }
 
 export function RefreshButton({ label, refresh }: { label: string; refresh: Refresh }) {

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { deferred } from '../../common/timing.ts';
-import { useRefreshThrottleGuard, useSubmitGuard } from './guards.ts';
+import { useCountdown, useSubmitGuard } from './guards.ts';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -22,19 +22,19 @@ test('a second submit in the same turn is dropped, and a failure frees the guard
 });
 
 async function startCountdown() {
-  const hook = await renderHook(useRefreshThrottleGuard);
+  const hook = await renderHook(useCountdown);
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
-  await hook.act(() => hook.result.current.markRefreshed());
+  await hook.act(() => hook.result.current.start());
   return hook;
 }
 
 test('the countdown shows every second from 60 to 0 and leaves no timer', async () => {
   const { result, act } = await startCountdown();
   for (let seconds = 60; seconds > 0; seconds--) {
-    expect(result.current.throttleSecondsLeft).toBe(seconds);
+    expect(result.current.seconds).toBe(seconds);
     await act(() => void vi.advanceTimersByTime(1000));
   }
-  expect(result.current.throttleSecondsLeft).toBe(0);
+  expect(result.current.seconds).toBe(0);
   expect(vi.getTimerCount()).toBe(0);
 });
 
@@ -46,7 +46,7 @@ test.each([
 ])('the countdown is right on resume although no timer fired: %s', async (_, change, seconds) => {
   const { result, act } = await startCountdown();
   vi.setSystemTime(Date.now() + change);
-  expect(result.current.isThrottled()).toBe(seconds > 0);
+  expect(result.current.isRunning()).toBe(seconds > 0);
   await act(() => void document.dispatchEvent(new Event('visibilitychange')));
-  expect(result.current.throttleSecondsLeft).toBe(seconds);
+  expect(result.current.seconds).toBe(seconds);
 });

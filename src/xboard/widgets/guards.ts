@@ -21,16 +21,6 @@ export function useSubmitGuard() {
   return { submitting, guardSubmit };
 }
 
-export function useCooldownGuard() {
-  const { seconds, start, endAt } = useCountdown();
-  return { cooldownSeconds: seconds, startCooldown: start, cancelCooldown: () => endAt(0) };
-}
-
-export function useRefreshThrottleGuard() {
-  const { seconds, isRunning, start } = useCountdown();
-  return { throttleSecondsLeft: seconds, isThrottled: isRunning, markRefreshed: start };
-}
-
 /** The seconds left of a cooldown that outlives the component. `startedAt` is a `Date.now()`. */
 export function useCooldownSince(startedAt: number | null): number {
   const { seconds, endAt } = useCountdown();
@@ -46,8 +36,11 @@ function timeUntil(end: number): number {
   return left > 0 && left <= waitTime ? left : 0;
 }
 
-/** Counts from an end time, because timers are slowed down while the user reads the mail in another app. */
-function useCountdown() {
+/**
+ * The 60 seconds after an action. It counts from an end time, because timers are slowed down while the user reads the
+ * mail in another app.
+ */
+export function useCountdown() {
   const end = useRef(0);
   const [left, setLeft] = useState({ time: 0 });
   const update = useCallback(() => {
@@ -77,6 +70,7 @@ function useCountdown() {
     return {
       isRunning: () => timeUntil(end.current) > 0,
       start: () => endAt(Date.now() + waitTime),
+      cancel: () => endAt(0),
       endAt,
     };
   });
