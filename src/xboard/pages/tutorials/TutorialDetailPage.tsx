@@ -77,7 +77,8 @@ function Reader({ id, detail, onRetry }: { id: bigint; detail: XbTutorialDetail;
   const content = { html: built.html, baseUrl };
   if (!webViewPlatforms.includes(host.facts.platform)) return <TutorialHtmlFallback {...content} />;
   const open = (other: bigint) => pushXbPage(navigator, <TutorialDetailPage id={other} />);
-  return <TutorialWebView {...content} pageUrl={pageUrl} onOpenTutorial={open} />;
+  // The old document stays until a reload has brought another one.
+  return <TutorialWebView key={content.html} {...content} pageUrl={pageUrl} onOpenTutorial={open} />;
 }
 
 function useDocument(article: string, baseUrl: string) {
