@@ -69,10 +69,14 @@ test.each([
 
 test('a redirect to another origin gets neither the credentials nor the body', async () => {
   const received: unknown[] = [];
-  const target = await serve(async (request, response) => {
+  const target = await serve((request, response) => {
     const { authorization, cookie, 'x-own': own } = request.headers;
-    received.push([request.method, authorization, cookie, own, (await request.toArray()).join('')]);
-    response.end();
+    let body = '';
+    request.on('data', (chunk) => (body += chunk));
+    request.on('end', () => {
+      received.push([request.method, authorization, cookie, own, body]);
+      response.end();
+    });
   });
   const url = await serve((request, response) => {
     const [, status = '', path = ''] = /^\/(\d+)(.*)$/.exec(request.url ?? '') ?? [];
@@ -165,6 +169,9 @@ test('each kind of failure has its own error code', async () => {
   });
   const untrusted = await listen(createTlsServer({ key, cert: certificate }));
   const loop = await serve((_, response) => response.writeHead(302, { Location: '/' }).end());
+  const toHost = await serve((_, response) =>
+    response.writeHead(302, { Location: `${host.address}/facts.json` }).end(),
+  );
   const toNowhere = await serve((_, response) =>
     response.writeHead(302, { Location: `http://127.0.0.1:${unused}` }).end(),
   );
@@ -193,6 +200,7 @@ test('each kind of failure has its own error code', async () => {
     ['bad-argument', fetchAll('//')],
     ['forbidden', fetchAll(`${host.address}/facts.json`)],
     ['forbidden', fetchAll(`http://127.1:${host.port}/facts.json`)],
+    ['forbidden', fetchAll(toHost)],
   ];
   const failures = await Promise.allSettled(cases.map(([, response]) => response));
   const codes = failures.map((result) =>

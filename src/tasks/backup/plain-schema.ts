@@ -16,5 +16,5 @@ const plainIndex = new RegExp(
 /** Looks for the words that an expression follows. The app's own tables have only one kind of them, for booleans. */
 function isPlainTable(sql: string): boolean {
   const rest = sql.replace(/ CHECK \("\w+" IN \(0, 1\)\)/g, '');
-  return /^CREATE TABLE /.test(sql) && !/\b(CHECK|AS)\b|\bDEFAULT\s*\(|\/\*|--/i.test(rest);
+  return sql.startsWith('CREATE TABLE ') && !/\b(CHECK|AS)\b|\bDEFAULT\s*\(|\/\*|--/i.test(rest);
 }
