@@ -1,5 +1,8 @@
-import { readdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startHost } from '../testing/start-host.ts';
 
@@ -24,4 +27,32 @@ test('a failed start leaves no lock, which another process with its pid would ke
   const folder = join(first.folder, 'other');
   await expect(startHost({ folder, port: first.port })).rejects.toThrow(`Port ${first.port} is in use`);
   expect(await readdir(folder)).not.toContain('host.lock');
+});
+
+test('of processes that find the same stale lock at the same moment, one gets it', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'lumvane-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const locks = Array.from({ length: 200 }, (_, i) => join(folder, String(i)));
+  await Promise.all(locks.map((lock) => writeFile(lock, '999999999')));
+  // A process keeps its locks until its input ends.
+  const source = `import(process.argv[1]).then(({ takeLock, isAlive }) => {
+    process.stdin.once('data', async () => {
+      const taken = [];
+      for (const lock of process.argv.slice(2))
+        if ((await takeLock(lock, String(process.pid), isAlive)) === null) taken.push(lock);
+      console.log(taken.join());
+    });
+    console.log('ready');
+  })`;
+  const processes = Array.from({ length: 6 }, () =>
+    spawn(process.execPath, ['-e', source, resolve('host/lock-file.mjs'), ...locks]),
+  );
+  const lines = () => Promise.all(processes.map(async ({ stdout }) => String(await once(stdout, 'data'))));
+  await lines();
+  const taken = lines();
+  for (const { stdin } of processes) stdin.write('go');
+  expect((await taken).flatMap((line) => line.trim().split(',').filter(Boolean)).toSorted()).toEqual(
+    locks.toSorted(),
+  );
+  for (const { stdin } of processes) stdin.end();
 });
