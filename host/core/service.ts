@@ -6,6 +6,7 @@ import { Worker } from 'node:worker_threads';
 import { BridgeError } from '../../bridge/contract.ts';
 import { parseJson } from '../../values/exact-json.ts';
 import type { Device } from '../handlers.ts';
+import { print } from '../print.ts';
 import { CoreAction, type FromThread, type StartData, type ToThread } from './thread-messages.ts';
 
 const channel = 'com.tarnwell.brask/service';
@@ -34,7 +35,7 @@ export function startCoreService(device: Device): CoreService {
     started.crashed = (reason) => {
       if (thread !== started) return;
       thread = null;
-      console.error(`The core has crashed: ${reason}`);
+      print(`The core has crashed: ${reason}`);
       notify('crash', reason);
     };
     return started;
@@ -56,12 +57,12 @@ export function startCoreService(device: Device): CoreService {
     },
     start() {
       startedAt ||= Date.now();
-      console.log(`VPN on: ${profile}`);
+      print(`VPN on: ${profile}`);
       return true;
     },
     stop() {
       startedAt = 0;
-      console.log('VPN off');
+      print('VPN off');
       return true;
     },
     async shutdown() {
@@ -91,6 +92,11 @@ function checkedAction(source: string): CoreAction {
   }
 }
 
+/** In milliseconds. */
+const checkInterval = 2000;
+/** Even on a busy computer, a profile of 50,000 proxies keeps the core from responding for only a third of this. */
+const maxUnanswered = 10;
+
 class CoreThread {
   onMessage: (message: FromThread) => void = () => {};
   crashed: (reason: string) => void = () => {};
@@ -99,23 +105,39 @@ class CoreThread {
   readonly #worker: Worker;
   readonly #waiting = new Map<number, (result: string | null) => void>();
   #lastId = 0;
+  #endReason = 'it ended by itself';
 
   constructor(workerData: StartData) {
     this.#worker = new Worker(join(import.meta.dirname, 'core.js'), { workerData });
-    let reason = 'it ended by itself';
     this.ready = new Promise((resolve) => {
       this.#worker.on('message', (message: FromThread) => {
         if ('isReady' in message) resolve('');
         else if ('result' in message) this.#resolve(message.id, message.result);
         else this.onMessage(message);
       });
-      this.#worker.on('error', (error) => (reason = error.message));
+      this.#worker.on('error', (error) => (this.#endReason = error.message));
       this.#worker.on('exit', () => {
-        resolve(reason);
+        resolve(this.#endReason);
         for (const id of this.#waiting.keys()) this.#resolve(id, null);
-        this.crashed(reason);
+        this.crashed(this.#endReason);
       });
     });
+    this.#endWhenHung();
+  }
+
+  /** Counts checks instead of the time, which also passes while the whole computer sleeps. */
+  #endWhenHung(): void {
+    let unanswered = 0;
+    const check = () => {
+      if (unanswered++ < maxUnanswered) {
+        void this.call(CoreAction({ method: 'getIsInit', id: '' })).then(() => (unanswered = 0));
+        return;
+      }
+      this.#endReason = `it did not respond for ${(maxUnanswered * checkInterval) / 1000} seconds`;
+      void this.end();
+    };
+    const timer = setInterval(check, checkInterval);
+    this.#worker.once('exit', () => clearInterval(timer));
   }
 
   /** Resolves with null if the core exits before it responds. */

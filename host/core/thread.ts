@@ -49,5 +49,8 @@ async function run(request: CoreAction): Promise<string> {
   }
 }
 
+// What nobody catches comes from Node's handling of one odd connection, and the others must go on.
+process.on('uncaughtException', (error) => core.log.write('warning', `Unexpected error: ${error.stack}`));
+
 host.on('message', (message: ToThread) => void respond(message));
 send({ isReady: true });

@@ -6,6 +6,7 @@ import { map, text } from '../../values/record.ts';
 import { nullIfMissing } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
 import type { Device } from '../handlers.ts';
+import { print } from '../print.ts';
 import { packageIcon } from './package-icon.ts';
 
 export type Channel = Readonly<Record<string, (argument: unknown) => unknown>>;
@@ -51,7 +52,7 @@ export function installerChannel({ home, file }: Device): Channel {
         throw new BridgeError('failed', 'There is no package to install');
       if (installApk === 'refuse')
         throw new BridgeError('failed', 'The phone refused to install the package');
-      console.log(`would install ${path}`);
+      print(`would install ${path}`);
       return null;
     },
   };
