@@ -14,7 +14,7 @@ import { rulesDao } from '../src/database/rules-dao.ts';
 import { scriptsDao } from '../src/database/scripts-dao.ts';
 import { PatchBraskConfig } from '../src/models/core-settings.ts';
 import { ProfileRuleLink, Script } from '../src/models/overwrite.ts';
-import { ProxyGroup } from '../src/models/profile-config.ts';
+import { ProxyGroup } from '../src/models/proxy-group.ts';
 import { Profile } from '../src/models/profile.ts';
 import { fromRuleText } from '../src/models/rule-line.ts';
 import { AppSettingProps, Config, DAVProps, VpnProps } from '../src/models/settings.ts';

@@ -97,7 +97,7 @@ export function coreActions(
     getProxies: plain(() => core.running.proxies.list()),
     changeProxy: message((data) => {
       const { groupName, proxyName } = Pin.read(parsed(data));
-      core.running.proxies.pin(groupName, proxyName);
+      return core.pin(groupName, proxyName);
     }),
     asyncTestDelay: jsonText((data) => {
       const { proxyName, testUrl, timeout } = DelayTest.read(parsed(data));
@@ -135,6 +135,7 @@ export function coreActions(
     deleteFile: message((path) => core.delete(text.read(path))),
     crash: flag(() => {
       setImmediate(() => {
+        process.removeAllListeners('uncaughtException');
         throw new Error('The core was asked to crash');
       });
     }),

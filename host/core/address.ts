@@ -1,5 +1,6 @@
 /** IP addresses as bytes, and lookup tables of CIDR ranges. */
 import { isIP, isIPv4 } from 'node:net';
+import { networkInterfaces } from 'node:os';
 
 /** 4 or 16 bytes. */
 export function addressBytes(address: string): Uint8Array {
@@ -56,8 +57,14 @@ function ranges(...all: string[]): (address: string) => boolean {
   return (address) => table.find(address).length > 0;
 }
 
-/** Whether an address is loopback or unspecified. */
-export const isOwnComputer = ranges('127.0.0.0/8', '0.0.0.0/8', '::1', '::');
+const isLoopback = ranges('127.0.0.0/8', '0.0.0.0/8', '::1', '::');
+
+/** Whether an address leads to this computer: loopback, or its own in one of its networks. */
+export function isOwnComputer(address: string): boolean {
+  if (isLoopback(address)) return true;
+  const own = Object.values(networkInterfaces()).flatMap((each) => each ?? []);
+  return own.some((each) => bits(each.address) === bits(address));
+}
 
 /** Whether an address is not publicly routable. */
 export const isPrivate = ranges(

@@ -1,13 +1,64 @@
 /** Checks the references between the parts of a configuration. */
-import { pattern, type Config, type GroupEntry } from './config.ts';
-import type { Rule } from './rules/rule-line.ts';
+import { writeJson } from '../../values/exact-json.ts';
+import type { Rule } from '../../values/rule-line.ts';
+import { pattern, readConfig, type Config, type Document, type GroupEntry } from './config.ts';
 
 /** Names that every configuration knows without declaring them. */
 export const builtIn = ['DIRECT', 'REJECT', 'PASS', 'COMPATIBLE'] as const;
 export const globalGroup = 'GLOBAL';
 
-/** Throws on the first duplicate name, unknown reference, invalid filter or cycle. */
-export function checkNames({ proxies, groups, proxyProviders }: Config): void {
+const profileKeys = ['proxies', 'proxy-providers', 'proxy-groups', 'rules'];
+
+/** Throws when a profile cannot be used, for example because a server sent an error message in its place. */
+export function checkProfile(document: Document): Config {
+  if (!profileKeys.some((key) => key in document))
+    throw new Error('this is not a profile: it has neither proxies nor rules');
+  const config = readConfig(document);
+  checkNames(config);
+  const [problem] = resolveReferences(config).problems;
+  if (problem) throw new Error(problem.text);
+  checkJson(document);
+  return config;
+}
+
+/** The app gets the profile as JSON, which cannot represent everything that YAML can. */
+function checkJson(document: Document): void {
+  try {
+    writeJson(document);
+  } catch {
+    throw new Error('this configuration cannot be handed over');
+  }
+}
+
+/**
+ * Reads a configuration without its dangling references, which `leftOut` describes: the user's groups and rules may
+ * name a proxy that the provider has renamed. Throws if a group or all traffic would be left without a target.
+ */
+export function readUsable(document: Document): { config: Config; leftOut: string } {
+  const complete = readConfig(document);
+  checkNames(complete);
+  const { config, problems } = resolveReferences(complete);
+  const fatal = problems.find(({ isFatal }) => isFatal);
+  if (fatal) throw new Error(fatal.text);
+  return { config, leftOut: problems.length > 0 ? `Left out: ${listed(problems)}` : '' };
+}
+
+interface Problem {
+  text: string;
+  /** Whether the configuration cannot do without the reference. */
+  isFatal: boolean;
+}
+
+const maxListed = 3;
+
+function listed(problems: readonly Problem[]): string {
+  const texts = problems.slice(0, maxListed).map(({ text }) => text);
+  const more = problems.length - texts.length;
+  return texts.join('; ') + (more > 0 ? `; and ${more} more` : '');
+}
+
+/** Throws on the first duplicate name, invalid filter or cycle. */
+function checkNames({ proxies, groups }: Config): void {
   const names = new Set<string>(builtIn);
   for (const { name } of [...proxies, ...groups]) {
     if (names.has(name)) throw new Error(`the name "${name}" is used twice`);
@@ -15,14 +66,7 @@ export function checkNames({ proxies, groups, proxyProviders }: Config): void {
   }
   if (proxies.some(({ name }) => name === globalGroup))
     throw new Error(`the name "${globalGroup}" is used twice`);
-  for (const group of groups) {
-    const place = `proxy group "${group.name}"`;
-    for (const member of group.proxies)
-      if (!names.has(member) && member !== globalGroup) throw new Error(`${place}: "${member}" not found`);
-    for (const provider of group.use)
-      if (!proxyProviders.has(provider)) throw new Error(`${place}: provider "${provider}" not found`);
-    for (const filter of [group.filter, group.excludeFilter]) pattern(filter);
-  }
+  for (const { filter, excludeFilter } of groups) [filter, excludeFilter].forEach(pattern);
   checkCycles(groups);
 }
 
@@ -34,29 +78,59 @@ function checkCycles(groups: readonly GroupEntry[]): void {
     ...groups.map(({ name, proxies }) => [name, proxies] as const),
   ]);
   const done = new Set<string>();
-  const visit = (name: string, above: readonly string[]) => {
-    if (above.includes(name)) throw new Error(`proxy group "${name}" contains itself`);
+  const path = new Set<string>();
+  const visit = (name: string) => {
+    if (path.has(name)) throw new Error(`proxy group "${name}" contains itself`);
     const members = membersOf.get(name);
     if (!members || done.has(name)) return;
-    for (const member of members) visit(member, [...above, name]);
+    path.add(name);
+    members.forEach(visit);
+    path.delete(name);
     done.add(name);
   };
-  for (const { name } of groups) visit(name, []);
+  for (const { name } of groups) visit(name);
 }
 
-/** Returns a function that describes a rule's dangling reference, or returns null if there is none. */
-export function missingIn(config: Config): (rule: Rule) => string | null {
+/** Returns the configuration without its dangling references, and a problem for each of them. */
+function resolveReferences(config: Config): { config: Config; problems: Problem[] } {
+  const { proxyProviders, ruleProviders } = config;
   const targets = new Set([
     ...builtIn,
     globalGroup,
     ...config.proxies.map(({ name }) => name),
     ...config.groups.map(({ name }) => name),
   ]);
-  return ({ type, payload, target }) => {
+  const problems: Problem[] = [];
+
+  const groups = config.groups.map((group) => {
+    const proxies = group.proxies.filter((name) => targets.has(name));
+    const use = group.use.filter((name) => proxyProviders.has(name));
+    const includesOthers = group.includeAll || group.includeAllProxies || group.includeAllProviders;
+    const isFatal = proxies.length + use.length === 0 && !includesOthers;
+    const missing = [
+      ...group.proxies.filter((name) => !targets.has(name)).map((name) => `"${name}"`),
+      ...group.use.filter((name) => !proxyProviders.has(name)).map((name) => `provider "${name}"`),
+    ];
+    for (const what of missing)
+      problems.push({ text: `proxy group "${group.name}": ${what} not found`, isFatal });
+    return { ...group, proxies, use };
+  });
+
+  const problemOf = ({ type, payload, target }: Rule) => {
+    if (!target) return 'the target is missing';
     // The target of a SUB-RULE is another list of rules.
     if (type !== 'SUB-RULE' && !targets.has(target)) return `"${target}" not found`;
-    if (type === 'RULE-SET' && !config.ruleProviders.has(payload))
-      return `rule provider "${payload}" not found`;
+    if (type === 'RULE-SET' && !ruleProviders.has(payload)) return `rule provider "${payload}" not found`;
     return null;
   };
+  const rules = config.rules.filter((rule) => !problemOf(rule));
+  const hasCatchAll = rules.some(({ type }) => type === 'MATCH');
+  for (const rule of config.rules) {
+    const problem = problemOf(rule);
+    const { type, payload, target } = rule;
+    const line = [type, payload, target].filter((part) => part !== '').join(',');
+    if (problem)
+      problems.push({ text: `rule "${line}": ${problem}`, isFatal: type === 'MATCH' && !hasCatchAll });
+  }
+  return { config: { ...config, groups, rules }, problems };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { checkNames, missingIn } from './check-config.ts';
+import { checkProfile, readUsable } from './check-config.ts';
 import { readConfig, readDocument } from './config.ts';
-import { readRule } from './rules/rule-line.ts';
+import { checkFilters } from './proxies.ts';
 
 const proxy = 'proxies: [{ name: P, type: ss }]\n';
 const group = (rest: string) => `${proxy}proxy-groups: [{ name: G, type: select, ${rest} }]`;
@@ -9,6 +9,7 @@ const group = (rest: string) => `${proxy}proxy-groups: [{ name: G, type: select,
 test.each([
   ['', 'the configuration is empty'],
   ['<html></html>', 'this is not a configuration: it has no keys'],
+  ['{"status": "fail", "message": "Token is expired"}', 'this is not a profile'],
   ['a: [', /^not readable: .*$/],
   ['proxies: 5', 'proxies: expected a list, got 5'],
   ['proxies: [{ type: ss }]', 'proxy 1: "name" is missing'],
@@ -16,24 +17,19 @@ test.each([
   ['proxies: [{ name: P, type: ss }, { name: P, type: ss }]', 'the name "P" is used twice'],
   ['proxies: [{ name: DIRECT, type: ss }]', 'the name "DIRECT" is used twice'],
   [group('proxies: [Nope]'), 'proxy group "G": "Nope" not found'],
+  [group('proxies: [P, Nope]'), 'proxy group "G": "Nope" not found'],
   [group('use: [sub]'), 'proxy group "G": provider "sub" not found'],
   [group('proxies: [G]'), 'proxy group "G" contains itself'],
   [group('proxies: [GLOBAL]'), 'proxy group "G" contains itself'],
   ['proxies: [{ name: GLOBAL, type: ss }]', 'the name "GLOBAL" is used twice'],
   ['proxy-groups: [{ name: G, type: odd }]', /^proxy group "G": type: `odd` is not one of/],
-  ['rules: ["MATCH,Nope"]', '"Nope" not found'],
+  ['rules: ["MATCH,Nope"]', 'rule "MATCH,Nope": "Nope" not found'],
   ['rules: ["RULE-SET,set,DIRECT"]', 'rule provider "set" not found'],
   ['rules: [MATCH]', 'rule "MATCH": the target is missing'],
-])('%s is rejected', (source, message) => {
-  const check = () => {
-    const config = readConfig(readDocument(source));
-    checkNames(config);
-    for (const line of config.rules) {
-      const problem = missingIn(config)(readRule(line));
-      if (problem) throw new Error(problem);
-    }
-  };
-  expect(check).toThrow(message);
+  ['{ rules: [], dns: 5 }', 'dns: expected an object, got 5'],
+  ['{ rules: [], a: { $kind: Nothing } }', 'this configuration cannot be handed over'],
+])('the profile %s is rejected', (source, message) => {
+  expect(() => checkProfile(readDocument(source))).toThrow(message);
 });
 
 test('null keys count as absent; unknown keys and merge keys are accepted', () => {
@@ -48,4 +44,32 @@ proxy-groups:
   );
   expect(proxies[0]).toMatchObject({ name: 'P', type: 'odd', options: { port: 1 } });
   expect(groups[0]).toMatchObject({ proxies: ['P', 'PASS'], use: [], interval: 300, filter: '' });
+});
+
+test('a set-up leaves out what refers to a missing name', () => {
+  const source = `${group('proxies: [Old, P], use: [sub]')}
+rules: ["DOMAIN,a.test,Old", "DOMAIN,b.test,G", "RULE-SET,set,G", "MATCH,Old", "MATCH,P"]`;
+  const { config, leftOut } = readUsable(readDocument(source));
+  expect(config.groups[0]).toMatchObject({ proxies: ['P'], use: [] });
+  expect(config.rules.map(({ type }) => type)).toEqual(['DOMAIN', 'MATCH']);
+  expect(leftOut).toBe(
+    'Left out: proxy group "G": "Old" not found; proxy group "G": provider "sub" not found; ' +
+      'rule "DOMAIN,a.test,Old": "Old" not found; and 2 more',
+  );
+});
+
+test.each([
+  [`${group('proxies: [Old]')}\nrules: ["MATCH,P"]`, 'proxy group "G": "Old" not found'],
+  [`${group('proxies: [P]')}\nrules: ["DOMAIN,a.test,G", "match,Old"]`, 'rule "MATCH,Old": "Old" not found'],
+])('a set-up never leaves out all members of a group or the only catch-all: %s', (source, message) => {
+  expect(() => readUsable(readDocument(source))).toThrow(message);
+});
+
+test('groups that include more proxies than the app can list are refused', () => {
+  const names = Array.from({ length: 600 }, (_, i) => `N${i}`);
+  const document = {
+    proxies: names.map((name) => ({ name, type: 'ss' })),
+    'proxy-groups': names.map((name) => ({ name: `of ${name}`, type: 'select', 'include-all': true })),
+  };
+  expect(() => checkFilters(checkProfile(document))).toThrow('members in all');
 });

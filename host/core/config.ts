@@ -1,40 +1,38 @@
 /** Parses the core's configuration document into records, with defaults for unset keys. */
-import { readYaml } from '../../values/yaml.ts';
 import {
-  bool,
-  choice,
-  int,
-  json,
-  kebab,
-  list,
-  map,
-  ReadError,
-  record,
-  text,
-  type Of,
-} from '../../values/record.ts';
+  anyBool,
+  anyInt,
+  anyList,
+  anyMap,
+  anyText,
+  hostMap,
+  ruleLines,
+} from '../../values/profile-fields.ts';
+import { choice, json, kebab, map, ReadError, record, type Of } from '../../values/record.ts';
+import { readRule, type Rule } from '../../values/rule-line.ts';
+import { readYaml } from '../../values/yaml.ts';
 import { LogLevel } from './log.ts';
 
 /** Settings that can change at run time. Parsed leniently, since the app overwrites a profile's values. */
 export const Settings = record(
   'RunningSettings',
   {
-    mixedPort: int.lenient(0),
-    port: int.lenient(0),
-    socksPort: int.lenient(0),
-    redirPort: int.lenient(0),
-    tproxyPort: int.lenient(0),
-    allowLan: bool.lenient(false),
+    mixedPort: anyInt.lenient(0),
+    port: anyInt.lenient(0),
+    socksPort: anyInt.lenient(0),
+    redirPort: anyInt.lenient(0),
+    tproxyPort: anyInt.lenient(0),
+    allowLan: anyBool.lenient(false),
     mode: choice('RoutingMode', ['rule', 'global', 'direct']).lenient('rule'),
     logLevel: LogLevel.lenient('info'),
-    ipv6: bool.lenient(true),
-    unifiedDelay: bool.lenient(false),
-    findProcessMode: text.lenient(''),
-    keepAliveInterval: int.lenient(0),
-    externalController: text.lenient(''),
-    globalUa: text.lenient(''),
-    geoxUrl: map(text).lenient(new Map()),
-    hosts: map(json).or(new Map()),
+    ipv6: anyBool.lenient(true),
+    unifiedDelay: anyBool.lenient(false),
+    findProcessMode: anyText.lenient(''),
+    keepAliveInterval: anyInt.lenient(0),
+    externalController: anyText.lenient(''),
+    globalUa: anyText.lenient(''),
+    geoxUrl: anyMap(anyText).lenient(new Map()),
+    hosts: hostMap.or(new Map()),
   },
   kebab,
 );
@@ -43,22 +41,22 @@ export type Settings = Of<typeof Settings>;
 export const GroupEntry = record(
   'GroupEntry',
   {
-    name: text,
+    name: anyText,
     type: choice('GroupKind', ['select', 'url-test', 'fallback', 'load-balance', 'relay']),
-    proxies: list(text).or([]),
+    proxies: anyList(anyText).or([]),
     /** Names of providers. */
-    use: list(text).or([]),
-    includeAll: bool.or(false),
-    includeAllProxies: bool.or(false),
-    includeAllProviders: bool.or(false),
-    filter: text.or(''),
-    excludeFilter: text.or(''),
-    excludeType: text.or(''),
-    url: text.or(''),
+    use: anyList(anyText).or([]),
+    includeAll: anyBool.or(false),
+    includeAllProxies: anyBool.or(false),
+    includeAllProviders: anyBool.or(false),
+    filter: anyText.or(''),
+    excludeFilter: anyText.or(''),
+    excludeType: anyText.or(''),
+    url: anyText.or(''),
     /** Interval of the automatic delay tests, in seconds. */
-    interval: int.lenient(300),
-    hidden: bool.or(false),
-    icon: text.or(''),
+    interval: anyInt.lenient(300),
+    hidden: anyBool.or(false),
+    icon: anyText.or(''),
   },
   kebab,
 );
@@ -78,12 +76,14 @@ export function pattern(filter: string): RegExp {
 
 export const ProviderEntry = record('ProviderEntry', {
   type: choice('ProviderSource', ['http', 'file', 'inline']),
-  url: text.or(''),
-  path: text.or(null),
+  url: anyText.or(''),
+  path: anyText.or(null),
+  /** Seconds between downloads; 0 for none. */
+  interval: anyInt.lenient(0),
   /** For rule providers: domain, ipcidr or classical. */
-  behavior: text.or('classical'),
-  format: text.or('yaml'),
-  payload: list(json).or([]),
+  behavior: anyText.or('classical'),
+  format: anyText.or('yaml'),
+  payload: anyList(json).or([]),
 });
 export type ProviderEntry = Of<typeof ProviderEntry>;
 
@@ -100,7 +100,7 @@ export interface Config {
   groups: readonly GroupEntry[];
   proxyProviders: ReadonlyMap<string, ProviderEntry>;
   ruleProviders: ReadonlyMap<string, ProviderEntry>;
-  rules: readonly string[];
+  rules: readonly Rule[];
 }
 
 export type Document = Readonly<Record<string, unknown>>;
@@ -120,23 +120,26 @@ export function readDocument(source: string): Document {
   return document as Document;
 }
 
+/** Maps that this core does not use, but the app does. */
+const unusedMaps = ['dns', 'tun', 'profile', 'sub-rules'];
+
 export function readConfig(document: Document): Config {
+  for (const key of unusedMaps) entriesOf(key, document[key]);
+  entriesOf('sniff', entriesOf('sniffer', document.sniffer).get('sniff'));
   return {
     settings: readPart('settings', () => Settings.read(document)),
     proxies: readProxies(document.proxies),
-    groups: entries('proxy-groups', document['proxy-groups']).map((entry, i) =>
+    groups: itemsOf('proxy-groups', document['proxy-groups']).map((entry, i) =>
       readPart(placeOf('proxy group', entry, i), () => GroupEntry.read(entry)),
     ),
     proxyProviders: readProviders('proxy', document['proxy-providers']),
     ruleProviders: readProviders('rule', document['rule-providers']),
-    rules: entries('rules', document.rules).map((line, i) =>
-      readPart(`rule ${i + 1}`, () => text.read(line)),
-    ),
+    rules: readPart('rules', () => ruleLines.read(document.rules ?? [])).map(readRule),
   };
 }
 
 export function readProxies(value: unknown): ProxyEntry[] {
-  return entries('proxies', value).map((entry, i) =>
+  return itemsOf('proxies', value).map((entry, i) =>
     readPart(placeOf('proxy', entry, i), () => {
       const options = Object.fromEntries(map(json).read(entry));
       return { name: named.name(options), type: named.type(options), options };
@@ -145,8 +148,8 @@ export function readProxies(value: unknown): ProxyEntry[] {
 }
 
 const named = {
-  name: (options: Document) => text.read(options.name ?? missing('name')),
-  type: (options: Document) => text.read(options.type ?? missing('type')),
+  name: (options: Document) => anyText.read(options.name ?? missing('name')),
+  type: (options: Document) => anyText.read(options.type ?? missing('type')),
 };
 
 function missing(key: string): never {
@@ -154,16 +157,16 @@ function missing(key: string): never {
 }
 
 function readProviders(kind: string, value: unknown): Map<string, ProviderEntry> {
-  const all = readPart(`${kind}-providers`, () => map(json).read(value ?? {}));
   return new Map(
-    Array.from(all, ([name, entry]) => [
+    Array.from(entriesOf(`${kind}-providers`, value), ([name, entry]) => [
       name,
       readPart(`${kind} provider "${name}"`, () => ProviderEntry.read(entry)),
     ]),
   );
 }
 
-const entries = (key: string, value: unknown) => readPart(key, () => list(json).read(value ?? []));
+const itemsOf = (key: string, value: unknown) => readPart(key, () => anyList(json).read(value ?? []));
+const entriesOf = (key: string, value: unknown) => readPart(key, () => anyMap(json).read(value ?? {}));
 
 function placeOf(what: string, entry: unknown, index: number): string {
   const name = (entry as Document | null)?.name;

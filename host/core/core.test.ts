@@ -115,7 +115,7 @@ rules:
     expect(await send('www.socks.test', 'x')).toBe(`POST www.socks.test:${site.port}`);
   });
 
-  test('plain requests carry long headers both ways, but not those that Connection names', async () => {
+  test('plain requests carry long headers both ways, but no proxy login and none that Connection names', async () => {
     const cookie = 'c'.repeat(20_000);
     const headers = {
       Connection: 'X-Hop, Content-Length',
@@ -130,22 +130,28 @@ rules:
     });
     onTestFinished(() => echo.stop());
     const path = `http://direct.test:${echo.port}/`;
-    const sent = request({ port: core.port, method: 'POST', path, headers, maxHeaderSize: 64 * 1024 }).end(
-      'hi',
-    );
+    const sent = request({
+      port: core.port,
+      method: 'POST',
+      path,
+      headers: { ...headers, 'Proxy-Authorization': 'Basic YTpi' },
+      maxHeaderSize: 64 * 1024,
+    }).end('hi');
     const [response] = (await once(sent, 'response')) as [IncomingMessage];
     expect((await response.toArray()).join('')).toBe('hi');
     for (const each of [received, response.headers]) {
       expect(each).toMatchObject({ cookie, 'content-length': '2' });
       expect(each).not.toHaveProperty('x-hop');
     }
+    expect(received).not.toHaveProperty('proxy-authorization');
   });
 
   test.each([
-    ['HTTP/1.1 200 O\x01K\r\nContent-Length: 0\r\n\r\n', '502 The server sent an invalid status line\n'],
-    ['HTTP/1.1 000 OK\r\nContent-Length: 0\r\n\r\n', '502 The server sent an invalid status line\n'],
+    ['HTTP/1.1 200 O\x01K\r\nContent-Length: 0\r\n\r\n', '502 The server sent an invalid response\n'],
+    ['HTTP/1.1 000 OK\r\nContent-Length: 0\r\n\r\n', '502 The server sent an invalid response\n'],
     ['HTTP/1.1 101 Odd\r\nConnection: upgrade\r\nUpgrade: x\r\n\r\n', '502 The server sent no response\n'],
     ['HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok, and more', '200 ok'],
+    ['HTTP/1.1 204 No Content\r\nTrailer: X-Sum\r\n\r\n', '204 '],
   ])('a plain request to a server that sends %j', async (sent, received) => {
     const server = createServer((socket) => {
       socket.on('error', () => {}).once('data', () => socket.end(sent));
@@ -211,6 +217,18 @@ rules: ['MATCH,Auto']
   // Too long an interval must not make the timer run without a pause.
   const tests = core.events('delay') as { name: string; url: string }[];
   expect(tests.filter(({ name, url }) => name === 'S' && url.includes('auto.test'))).toHaveLength(1);
+});
+
+test('a selection during a set-up outlasts it', async () => {
+  const config = `${proxies()}
+proxy-groups: [{ name: G, type: select, proxies: [V, S] }]
+rules: ['MATCH,G']
+`;
+  await core.setUp(config);
+  const pick = { 'group-name': 'G', 'proxy-name': 'S' };
+  const results = [core.call('setupConfig', {}), core.call('changeProxy', pick)];
+  expect(await Promise.all(results)).toEqual(['', '']);
+  expect(await core.call('getProxies')).toMatchObject({ proxies: { G: { now: 'S' } } });
 });
 
 test('a delay test of a load-balance group counts for the member that it used', async () => {
@@ -308,11 +326,19 @@ test('a port in use is reported and leaves the configuration unchanged', async (
 
 // Only Linux has loopback addresses other than 127.0.0.1 by default.
 test.skipIf(process.platform !== 'linux')(
-  'the port listens on other interfaces only with allow-lan',
+  'the port listens on other interfaces only with allow-lan, and stays open if they cannot be opened',
   async () => {
-    const ask = () => fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`, '127.0.0.2');
+    const ask = (address = '127.0.0.2') =>
+      fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`, address);
     await core.setUp('rules: ["MATCH,DIRECT"]');
     await expect(ask()).rejects.toThrow();
+    const other = createServer().listen(core.port, '127.0.0.2');
+    await once(other, 'listening');
+    const inUse = `port ${core.port}: already in use`;
+    expect(await core.call('updateConfig', { 'allow-lan': true })).toBe(inUse);
+    expect(await ask('127.0.0.1')).toContain('200');
+    other.close();
+    await once(other, 'close');
     expect(await core.call('updateConfig', { 'allow-lan': true })).toBe('');
     expect(await ask()).toContain('200');
   },
@@ -328,7 +354,7 @@ test('the external controller reports an error when it is turned on, but not on 
 test('a rule whose target is missing is skipped and reported, even at log level silent', async () => {
   await bridge.call('file.write', 'config.yaml', 'log-level: silent\nrules: ["DOMAIN,a.test,Nope"]');
   expect(await core.call('setupConfig', {})).toBe('');
-  const Payload = 'The rule "DOMAIN,a.test,Nope" is left out: "Nope" not found';
+  const Payload = 'Left out: rule "DOMAIN,a.test,Nope": "Nope" not found';
   expect(core.events('log')).toContainEqual({ LogLevel: 'error', Payload });
 });
 

@@ -3,7 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { serialized, nullIfMissing, replaceFile } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
-import { checkNames, missingIn } from './check-config.ts';
+import { checkProfile, readUsable } from './check-config.ts';
 import { readConfig, readDocument, Settings, type Config, type Document } from './config.ts';
 import { download } from './download.ts';
 import { Countries, countryFile, readCountries } from './rules/geo.ts';
@@ -14,7 +14,6 @@ import { checkFilters, Delays, Proxies } from './proxies.ts';
 import { Providers } from './providers.ts';
 import { Resolver } from './connections/resolver.ts';
 import { Router, type Routes } from './connections/router.ts';
-import { readRule } from './rules/rule-line.ts';
 import { RuleList, type Sources } from './rules/rules.ts';
 import { Tester } from './tester.ts';
 import type { Place } from './thread-messages.ts';
@@ -40,7 +39,7 @@ export class Core {
   #settings = Settings();
   #running: Running | null = null;
   #isListening = false;
-  readonly #countries = new Countries();
+  readonly #countries = new Countries((problem) => this.#warnOfCountries(problem));
   readonly #delays = new Delays();
   readonly #inbound: Inbound;
   readonly #place: Place;
@@ -85,14 +84,7 @@ export class Core {
 
   /** Throws when a profile cannot be used. */
   async check(path: string): Promise<void> {
-    const config = readConfig(await this.#read(path));
-    checkNames(config);
-    checkFilters(config);
-    const missing = missingIn(config);
-    for (const line of config.rules) {
-      const problem = missing(readRule(line));
-      if (problem) throw new Error(`rule "${line}": ${problem}`);
-    }
+    checkFilters(checkProfile(await this.#read(path)));
   }
 
   /** Returns the file's document, with `rules` renamed to `rule` as the app expects. */
@@ -105,59 +97,59 @@ export class Core {
   /** Makes config.yaml the running configuration. On error the previous one stays active. */
   setUp(params: SetupParams): Promise<void> {
     return this.#serialized(async () => {
-      const config = readConfig(await this.#read('config.yaml'));
-      checkNames(config);
-      await this.#countries.open(join(this.#place.home, countryFile)).catch((error: Error) => {
-        this.log.write('warning', `${countryFile}: ${error.message}`);
-      });
+      const { config, leftOut } = readUsable(await this.#read('config.yaml'));
+      await this.#countries
+        .open(join(this.#place.home, countryFile))
+        .catch((error: Error) => this.#warnOfCountries(error.message));
       const [settings, running] = [this.#settings, this.#running];
       try {
         await this.#replace(config, params);
         await this.#listen();
+        running?.providers.stop();
+        this.running.providers.start();
       } catch (error) {
         [this.#settings, this.#running] = [settings, running];
         this.log.level = settings.logLevel;
         throw error;
       }
+      // One line, because the app shows each error to the user.
+      if (leftOut) this.log.write('error', leftOut);
     });
   }
 
   async #replace(config: Config, { pins, testUrl }: SetupParams): Promise<void> {
-    const sources: Sources = {
-      countryOf: (address) => this.#countries.of(address),
-      ruleSet: (name) => providers.ruleSet(name),
-    };
+    const sources: Sources = { countryOf: (address) => this.#countries.of(address) };
     const loaded = (name: string) => {
       proxies.refresh();
       this.tester.testAgain(proxies);
       this.#report('loaded', name);
     };
-    const around = { place: this.#place, userAgent: config.settings.globalUa, sources, loaded };
+    const around = {
+      place: this.#place,
+      userAgent: config.settings.globalUa,
+      sources,
+      loaded,
+      log: this.log,
+    };
     const providers = new Providers(config, around, this.#running?.providers ?? null);
-    const missing = await providers.open();
+    await providers.open();
     const provided = (name: string) => providers.proxies(name);
     const proxies = new Proxies(config, provided, this.#delays, pins, testUrl);
     this.log.level = config.settings.logLevel;
-    const rules = this.#readRules(config, sources);
+    const rules = this.#readRules(config, { ...sources, ruleSet: (name) => providers.ruleSet(name) });
     this.#settings = config.settings;
     this.#running = { proxies, providers, rules };
     this.#warnOfSettings();
-    for (const name of missing)
-      providers.update(name).catch((error: Error) => {
-        this.log.write('warning', `provider "${name}": ${error.message}`);
-      });
   }
 
   #readRules(config: Config, sources: Sources): RuleList {
-    const missing = missingIn(config);
-    const rules = config.rules.map(readRule).filter((rule, i) => {
-      const problem = missing(rule);
-      if (problem) this.log.write('error', `The rule "${config.rules[i]}" is left out: ${problem}`);
-      return !problem;
-    });
-    return new RuleList(rules, sources, ({ type, payload }, reason) =>
+    return new RuleList(config.rules, sources, ({ type, payload }, reason) =>
       this.log.write('warning', `The rule "${type},${payload}" never matches: ${reason}`),
     );
+  }
+
+  #warnOfCountries(problem: string): void {
+    this.log.write('warning', `${countryFile}: ${problem}`);
   }
 
   #warnOfSettings(): void {
@@ -165,6 +157,13 @@ export class Core {
     if (redirPort || tproxyPort)
       this.log.write('warning', 'Redirect ports need the kernel of a phone and stay closed');
     if (externalController) this.log.write('warning', noController);
+  }
+
+  /** Selects a member now, because a set-up can take long, and again after it, because it brings earlier pins. */
+  async pin(group: string, member: string): Promise<void> {
+    const pin = async () => this.running.proxies.pin(group, member);
+    pin().catch(() => {});
+    await this.#serialized(pin);
   }
 
   /** Changes settings of the running configuration. Rolls back if a port cannot be opened. */

@@ -5,6 +5,7 @@ import { nullIfMissing, replaceFile } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
 import { readDocument, readProxies, type Config, type ProviderEntry, type ProxyEntry } from './config.ts';
 import { download } from './download.ts';
+import type { Log } from './log.ts';
 import { readRuleSet } from './rules/rule-set.ts';
 import { RuleList, type Sources } from './rules/rules.ts';
 import type { Place } from './thread-messages.ts';
@@ -36,11 +37,17 @@ interface Surroundings {
   sources: Sources;
   /** Called whenever a provider has new content. */
   loaded: (name: string) => void;
+  log: Pick<Log, 'write'>;
 }
+
+/** Time between checks for lists that must be downloaded, in milliseconds. Failed downloads are repeated then. */
+const checkInterval = 5 * 60_000;
 
 export class Providers {
   readonly #all: readonly Provider[];
   readonly #around: Surroundings;
+  readonly #downloads = new Map<Provider, Promise<void>>();
+  #timer: ReturnType<typeof setInterval> | undefined;
 
   /** Keeps the account data of the previous providers, since only a download can supply it. */
   constructor(config: Config, around: Surroundings, before: Providers | null) {
@@ -54,15 +61,26 @@ export class Providers {
     this.#all = [...from(config.proxyProviders, 'Proxy'), ...from(config.ruleProviders, 'Rule')];
   }
 
-  /** Loads the providers from disk. Returns the names of those that must be downloaded first. */
-  async open(): Promise<string[]> {
-    const missing: string[] = [];
-    for (const provider of this.#all) {
-      // A file that cannot be read counts as missing.
-      await this.#read(provider).catch(() => {});
-      if (!provider.content && provider.entry.type === 'http') missing.push(provider.name);
-    }
-    return missing;
+  /** Loads the providers from disk. A file that cannot be read counts as missing. */
+  async open(): Promise<void> {
+    for (const provider of this.#all) await this.#read(provider).catch(() => {});
+  }
+
+  /** Downloads the lists that are missing or older than their interval, now and later, until `stop`. */
+  start(): void {
+    const { log } = this.#around;
+    const check = () => {
+      for (const provider of this.#all.filter(isDue))
+        this.#update(provider).catch((error: Error) => {
+          log.write('warning', `provider "${provider.name}": ${error.message}`);
+        });
+    };
+    this.#timer = setInterval(check, checkInterval);
+    check();
+  }
+
+  stop(): void {
+    clearInterval(this.#timer);
   }
 
   proxies(name: string): readonly ProxyEntry[] {
@@ -87,16 +105,7 @@ export class Providers {
   }
 
   async update(name: string): Promise<void> {
-    const provider = this.#known(name);
-    const { entry } = provider;
-    if (entry.type === 'http') {
-      const { content, headers } = await download(entry.url, this.#around.userAgent, this.#around.place);
-      const parsed = this.#parse(provider, content.toString());
-      if (entry.path) await replaceFile(await insideHome(this.#around.place.home, entry.path), content);
-      provider.account = readAccount(headers.get('subscription-userinfo'));
-      this.#take(provider, parsed, new Date());
-    } else await this.#read(provider);
-    this.#around.loaded(name);
+    await this.#update(this.#known(name));
   }
 
   sideLoad(name: string, source: string): void {
@@ -113,6 +122,31 @@ export class Providers {
     const provider = this.#find(name);
     if (!provider) throw new Error(`provider "${name}" not found`);
     return provider;
+  }
+
+  async #update(provider: Provider): Promise<void> {
+    if (provider.entry.type === 'http') await this.#download(provider);
+    else await this.#read(provider);
+    this.#around.loaded(provider.name);
+  }
+
+  /** Concurrent calls share one download. */
+  #download(provider: Provider): Promise<void> {
+    const running = this.#downloads.get(provider);
+    if (running) return running;
+    const started = this.#fetch(provider).finally(() => this.#downloads.delete(provider));
+    this.#downloads.set(provider, started);
+    return started;
+  }
+
+  async #fetch(provider: Provider): Promise<void> {
+    const { url, path } = provider.entry;
+    const { place, userAgent } = this.#around;
+    const { content, headers } = await download(url, userAgent, place);
+    const parsed = this.#parse(provider, content.toString());
+    if (path) await replaceFile(await insideHome(place.home, path), content);
+    provider.account = readAccount(headers.get('subscription-userinfo'));
+    this.#take(provider, parsed, new Date());
   }
 
   async #read(provider: Provider): Promise<void> {
@@ -149,6 +183,11 @@ export class Providers {
     const rules = readRuleSet(entry.behavior, list(text).read(items));
     return { proxies: [], rules: new RuleList(rules, this.#around.sources, () => {}) };
   }
+}
+
+function isDue({ entry: { type, interval }, content, updatedAt }: Provider): boolean {
+  const isOld = interval > 0 && Date.parse(updatedAt) + interval * 1000 <= Date.now();
+  return type === 'http' && (!content || isOld);
 }
 
 function readList(source: string, key: string): unknown[] | null {

@@ -24,6 +24,18 @@ export interface Way {
   proxy: ProxyEntry;
 }
 
+/** The member that a group uses, and the proxy that it leads to. */
+interface Choice {
+  member: string;
+  proxy: ProxyEntry;
+}
+
+/**
+ * The choices of one evaluation, by group. Without them, groups in groups would be evaluated once for each way that
+ * leads to them.
+ */
+type Choices = Map<string, Choice>;
+
 const builtInProxies = builtIn.map((name): ProxyEntry => {
   // PASS and COMPATIBLE exist only so that they can be referenced; they carry no traffic.
   const type = name === 'DIRECT' ? 'direct' : 'reject';
@@ -32,6 +44,8 @@ const builtInProxies = builtIn.map((name): ProxyEntry => {
 
 /** Timeout for all group filters, in milliseconds. 200 filters over 5000 proxies take about a tenth of it. */
 const filterTimeLimit = 3000;
+/** Of all groups together. The app lists them all. */
+const maxMembers = 300_000;
 
 export class Proxies {
   readonly groups = new Map<string, GroupEntry>();
@@ -81,14 +95,11 @@ export class Proxies {
 
   /** Resolves a name to a proxy by following each group's selection. */
   follow(name: string, host = ''): Way {
+    const choices: Choices = new Map();
+    const proxy = this.#endOf(name, host, choices);
     const chain = [name];
-    for (;;) {
-      const last = chain.at(-1)!;
-      const group = this.groups.get(last);
-      if (!group) return { chain, proxy: this.#proxies.get(last) ?? builtInProxies[1]! };
-      if (group.type === 'relay') return { chain, proxy: { name: last, type: 'relay', options: {} } };
-      chain.push(this.#choose(group, host));
-    }
+    for (let next = choices.get(name); next; next = choices.get(next.member)) chain.push(next.member);
+    return { chain, proxy };
   }
 
   has(name: string): boolean {
@@ -111,16 +122,19 @@ export class Proxies {
 
   /** The proxies that the members of a group resolve to. */
   endsOf(group: GroupEntry): string[] {
-    return [...new Set(this.#members.get(group.name)!.map((member) => this.follow(member).proxy.name))];
+    const choices: Choices = new Map();
+    const members = this.#members.get(group.name)!;
+    return [...new Set(members.map((member) => this.#endOf(member, '', choices).name))];
   }
 
   /** All proxies and groups, in the format that the app reads. */
   list() {
     const proxies = new Map<string, object>();
+    const choices: Choices = new Map();
     for (const { name, type } of this.#proxies.values()) proxies.set(name, { name, type: capitalised(type) });
     for (const group of this.groups.values()) {
       const { name, type, hidden, icon, url } = group;
-      const now = type === 'load-balance' || type === 'relay' ? '' : this.#choose(group, '');
+      const now = type === 'load-balance' || type === 'relay' ? '' : this.#choose(group, '', choices).member;
       const all = this.#members.get(name)!;
       const testUrl = url && { testUrl: url };
       proxies.set(name, { name, type: groupTypes[type], now, all, hidden, icon, ...testUrl });
@@ -128,14 +142,28 @@ export class Proxies {
     return { proxies, all: [...this.groups.keys()] };
   }
 
-  #choose({ name, type, url }: GroupEntry, host: string): string {
+  #endOf(name: string, host: string, choices: Choices): ProxyEntry {
+    const group = this.groups.get(name);
+    if (!group) return this.#proxies.get(name) ?? builtInProxies[1]!;
+    if (group.type === 'relay') return { name, type: 'relay', options: {} };
+    return this.#choose(group, host, choices).proxy;
+  }
+
+  #choose(group: GroupEntry, host: string, choices: Choices): Choice {
+    const known = choices.get(group.name);
+    if (known) return known;
+    const member = this.#memberOf(group, host, choices);
+    const choice = { member, proxy: this.#endOf(member, host, choices) };
+    choices.set(group.name, choice);
+    return choice;
+  }
+
+  #memberOf({ name, type, url }: GroupEntry, host: string, choices: Choices): string {
     const members = this.#members.get(name)!;
     const pin = type === 'load-balance' ? undefined : this.#pins.get(name);
     if (pin !== undefined && members.includes(pin)) return pin;
-    const delay = (member: string) => {
-      const end = this.groups.has(member) ? this.follow(member, host).proxy.name : member;
-      return this.#delays.get(url || this.#testUrl, end);
-    };
+    const delay = (member: string) =>
+      this.#delays.get(url || this.#testUrl, this.#endOf(member, host, choices).name);
     if (type === 'url-test') return lowest(members, delay);
     if (type === 'fallback') return members.find((member) => delay(member) < Infinity) ?? members[0]!;
     if (type !== 'load-balance') return members[0]!;
@@ -146,9 +174,17 @@ export class Proxies {
 
   #membersOfAll(groups: readonly GroupEntry[]): Map<string, readonly string[]> {
     const members = new Map<string, readonly string[]>();
+    let count = 0;
+    const addGroup = (group: GroupEntry) => {
+      const own = this.#membersOf(group);
+      count += own.length;
+      if (count > maxMembers)
+        throw new Error(`the proxy groups have more than ${maxMembers.toLocaleString('en')} members in all`);
+      members.set(group.name, own);
+    };
     withTimeLimit(
       filterTimeLimit,
-      () => groups.forEach((group) => members.set(group.name, this.#membersOf(group))),
+      () => groups.forEach(addGroup),
       () => `proxy group "${groups[members.size]?.name}": its filter takes too long`,
     );
     return members;

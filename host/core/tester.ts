@@ -27,6 +27,7 @@ const maxInterval = 2 ** 31 - 1;
 export class Tester {
   readonly #around: Surroundings;
   #running = new AbortController();
+  readonly #timers: NodeJS.Timeout[] = [];
   #tested: Proxies | null = null;
 
   constructor(around: Surroundings) {
@@ -56,8 +57,8 @@ export class Tester {
     for (const group of proxies.groups.values()) {
       if (group.type !== 'url-test' && group.type !== 'fallback') continue;
       const test = () => void this.#testAll(proxies, group, signal);
-      const timer = setInterval(test, Math.min(Math.max(minInterval, group.interval * 1000), maxInterval));
-      signal.addEventListener('abort', () => clearInterval(timer));
+      const interval = Math.min(Math.max(minInterval, group.interval * 1000), maxInterval);
+      this.#timers.push(setInterval(test, interval));
       test();
     }
   }
@@ -71,6 +72,7 @@ export class Tester {
 
   stop(): void {
     this.#running.abort();
+    for (const timer of this.#timers.splice(0)) clearInterval(timer);
     this.#tested = null;
   }
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { ProfileRuleLink, Script } from '../models/overwrite.ts';
-import { ProxyGroup } from '../models/profile-config.ts';
+import { ProxyGroup } from '../models/proxy-group.ts';
 import { Profile } from '../models/profile.ts';
 import { Rule } from '../models/rule.ts';
 import { restoreAll } from './bulk-writes.ts';

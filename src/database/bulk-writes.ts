@@ -1,7 +1,7 @@
 /** Atomic writes that replace whole sets of rows. */
 import type { MigrationData } from '../models/task-data.ts';
 import { ProfileRuleLink } from '../models/overwrite.ts';
-import type { ProxyGroup } from '../models/profile-config.ts';
+import type { ProxyGroup } from '../models/proxy-group.ts';
 import type { Rule } from '../models/rule.ts';
 import { database } from './database.ts';
 import { profilesDao } from './profiles-dao.ts';

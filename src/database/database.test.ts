@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
 import { Statement } from '../../bridge/contract.ts';
 import { connectHost, type TestHost } from '../../testing/start-host.ts';
-import { ProxyGroup } from '../models/profile-config.ts';
+import { ProxyGroup } from '../models/proxy-group.ts';
 import { newProfile, Profile, SubscriptionInfo } from '../models/profile.ts';
 import { Rule } from '../models/rule.ts';
 import { setProfileCustomData } from './bulk-writes.ts';

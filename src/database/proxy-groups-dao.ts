@@ -1,6 +1,6 @@
 /** Stored proxy groups that the user made for a profile. */
 import { and, count, eq, sql, type SQL } from 'drizzle-orm';
-import { ProxyGroup } from '../models/profile-config.ts';
+import { ProxyGroup } from '../models/proxy-group.ts';
 import { database, type ProfileDatabase } from './database.ts';
 import { RulesDao } from './rules-dao.ts';
 import { numbered, upsert } from './rows.ts';

@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { connectHost, type TestHost } from '../../testing/start-host.ts';
+import { ruleLine } from '../models/rule-line.ts';
 import { Rule } from '../models/rule.ts';
 import { createTable } from './create-table.ts';
 import { profilesDao } from './profiles-dao.ts';
@@ -25,8 +26,8 @@ function writeVersionOne(...more: string[]) {
     CREATE TABLE rules (id INTEGER NOT NULL, value TEXT NOT NULL, PRIMARY KEY (id));
     CREATE TABLE profile_rule_mapping (id TEXT NOT NULL, profile_id INTEGER REFERENCES profiles (id) ON DELETE CASCADE, rule_id INTEGER NOT NULL REFERENCES rules (id) ON DELETE CASCADE, scene TEXT, "order" TEXT, PRIMARY KEY (id));
     INSERT INTO profiles VALUES (7, 'Home', NULL, '', 1700000000, 'standard', NULL, 86400000, NULL, 1, '{"G":"P"}', '[]', 0);
-    INSERT INTO rules VALUES (300000000000000001, 'DOMAIN-SUFFIX,a.example,Proxy'), (2, 'IP-CIDR,10.0.0.0/8,DIRECT,no-resolve'), (3, 'unreadable'), (4, 'AND,((DOMAIN,b.example),(NETWORK,UDP)),REJECT');
-    INSERT INTO profile_rule_mapping VALUES ('300000000000000001', NULL, 300000000000000001, NULL, 'a0'), ('2', NULL, 2, NULL, 'a1'), ('3', NULL, 3, NULL, 'a2'), ('7_4_added', 7, 4, 'added', 'a0'), ('7_99_added', 7, 99, 'added', 'a1'), ('8_2_added', 8, 2, 'added', 'a2');
+    INSERT INTO rules VALUES (300000000000000001, 'DOMAIN-SUFFIX,a.example,Proxy'), (2, 'IP-CIDR,10.0.0.0/8,DIRECT,no-resolve'), (3, 'unreadable'), (4, 'AND,((DOMAIN,b.example),(NETWORK,UDP)),REJECT'), (5, 'DOMAIN-WILDCARD,*.c.example,Proxy');
+    INSERT INTO profile_rule_mapping VALUES ('300000000000000001', NULL, 300000000000000001, NULL, 'a0'), ('2', NULL, 2, NULL, 'a1'), ('3', NULL, 3, NULL, 'a2'), ('7_4_added', 7, 4, 'added', 'a0'), ('7_99_added', 7, 99, 'added', 'a1'), ('8_2_added', 8, 2, 'added', 'a2'), ('7_5_added', 7, 5, 'added', 'a3');
     PRAGMA user_version = 1;`);
   for (const sql of more) file.exec(sql);
   file.close();
@@ -45,10 +46,11 @@ test('a version 1 file is fully upgraded, dropping orphaned rows', async () => {
     Rule({ ...network, order: 'a1' }),
     Rule({ ...domain, order: 'a2' }),
   ]);
-  expect(await rulesDao.addedRules(7n)).toMatchObject([
-    { ruleAction: 'AND', content: '((DOMAIN,b.example),(NETWORK,UDP))', ruleTarget: 'REJECT' },
+  expect((await rulesDao.addedRules(7n)).map(ruleLine)).toEqual([
+    'DOMAIN-WILDCARD,*.c.example,Proxy',
+    'AND,((DOMAIN,b.example),(NETWORK,UDP)),REJECT',
   ]);
-  expect([(await rulesDao.allRules()).length, (await rulesDao.allLinks()).length]).toEqual([3, 3]);
+  expect([(await rulesDao.allRules()).length, (await rulesDao.allLinks()).length]).toEqual([4, 4]);
   expect(await proxyGroupsDao.all()).toEqual([]);
 });
 
@@ -108,7 +110,7 @@ test('an upgrade that is killed half-way runs again', async () => {
 
   const file = new DatabaseSync(path());
   expect(file.prepare('PRAGMA user_version').get()).toEqual({ user_version: 1 });
-  expect(file.prepare('SELECT count(value) AS lines FROM rules').get()).toEqual({ lines: 29_005 });
+  expect(file.prepare('SELECT count(value) AS lines FROM rules').get()).toEqual({ lines: 29_006 });
   file.exec('DROP TRIGGER endless');
   file.close();
   host = await connectHost({ folder: host.folder });

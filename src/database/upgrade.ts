@@ -1,14 +1,10 @@
 /** Upgrades version 1 of the profile database, where rules are text lines and links are in reverse order. */
 import { Statement } from '../../bridge/contract.ts';
 import { writeJson } from '../../values/exact-json.ts';
-import { commonPrint } from '../common/app-log.ts';
 import { firstKeys } from '../common/order-keys.ts';
-import { fromRuleText } from '../models/rule-line.ts';
-import type { Rule } from '../models/rule.ts';
 import { createTable } from './create-table.ts';
-import { upsert } from './rows.ts';
 import { statements, type RunStatements } from './sqlite-file.ts';
-import { allTables, rulesTable } from './tables.ts';
+import { allTables } from './tables.ts';
 
 /**
  * Reads the old rows and returns the statements that convert them. An older app may have been killed mid-upgrade: then
@@ -19,12 +15,14 @@ export async function upgradeSchema(version: number, run: RunStatements): Promis
   const columns = new Set(await firstColumn(`SELECT name FROM pragma_table_info('rules')`, run));
   const hasLines = columns.has('value');
   const isHalfDone = hasLines && columns.has('rule_action');
+  const converted = async (condition: string) =>
+    hasLines ? (await import('./convert-rules.ts')).convertRules(columns, condition, run) : [];
   // Skip rules that are already converted: they may have been edited since.
-  if (version > 1) return isHalfDone ? convertRules(columns, `rule_action = ''`, run) : [];
+  if (version > 1) return isHalfDone ? converted(`rule_action = ''`) : [];
   return [
     ...statements([...allTables.map(createTable), ...orphans]),
     ...(isHalfDone ? [] : [renumber(await firstColumn(linksInOrder, run))]),
-    ...(hasLines ? await convertRules(columns, 'true', run) : []),
+    ...(await converted('true')),
   ];
 }
 
@@ -47,42 +45,4 @@ function renumber(links: readonly unknown[]): Statement {
     sql: 'UPDATE profile_rule_mapping SET "order" = value ->> 1 FROM json_each(?) WHERE profile_rule_mapping.id = value ->> 0',
     values: [writeJson(links.map((id, i) => [id, keys[i]]))],
   });
-}
-
-const newColumns = {
-  rule_action: `TEXT NOT NULL DEFAULT ''`,
-  content: 'TEXT',
-  rule_target: 'TEXT',
-  rule_provider: 'TEXT',
-  sub_rule: 'TEXT',
-  no_resolve: 'INTEGER NOT NULL DEFAULT 0',
-  src: 'INTEGER NOT NULL DEFAULT 0',
-};
-
-async function convertRules(
-  columns: ReadonlySet<unknown>,
-  condition: string,
-  run: RunStatements,
-): Promise<Statement[]> {
-  const [rows = []] = await run(
-    Statement({ sql: `SELECT id, value FROM rules WHERE value NOT NULL AND ${condition}` }),
-  );
-  const rules = rows.flatMap(([id, line]) => readRule(BigInt(id as bigint), line));
-  const { sql, params } = upsert(rulesTable, rules).toSQL();
-  const missing = Object.entries(newColumns).filter(([name]) => !columns.has(name));
-  return [
-    ...statements(missing.map(([name, type]) => `ALTER TABLE rules ADD COLUMN ${name} ${type}`)),
-    ...statements(['ALTER TABLE rules DROP COLUMN value']),
-    Statement({ sql, values: params }),
-    ...statements([`DELETE FROM rules WHERE rule_action = ''`]),
-  ];
-}
-
-function readRule(id: bigint, line: unknown): Rule[] {
-  try {
-    return [fromRuleText(String(line), id)];
-  } catch (error) {
-    commonPrint.log(`A stored rule cannot be read and is left out: ${String(error)}`, 'warning');
-    return [];
-  }
 }

@@ -17,6 +17,7 @@ test.each<[GroupType, string | null, string, string]>([
   ['Selector', null, 'gone', ''],
   ['URLTest', 'A', 'B', 'A'],
   ['Fallback', '', 'B', 'B'],
+  ['LoadBalance', '', 'B', ''],
 ])('a %s group currently at %s with the selection "%s" shows "%s"', (type, now, picked, shown) =>
   expect(currentSelectedName(group('G', type, ['A', 'B'], now), picked)).toBe(shown),
 );

@@ -4,8 +4,12 @@ import { SelectedProxyState, type Group, type GroupType } from './proxies.ts';
 /** Whether the core chooses the current member of such groups. */
 export const isComputedSelection = (type: GroupType): boolean => type === 'URLTest' || type === 'Fallback';
 
-/** `picked` is the user's stored selection. It applies only while the group still has that member. */
+/** Whether the user can pick a member. Groups of the other types use several at once. */
+export const takesPick = (type: GroupType): boolean => type === 'Selector' || isComputedSelection(type);
+
+/** `picked` is the user's stored selection. It applies only while the group takes one and still has that member. */
 export function currentSelectedName({ type, all, now }: Group, picked: string): string {
+  if (!takesPick(type)) return '';
   if (now && isComputedSelection(type)) return now;
   return picked && all.some(({ name }) => name === picked) ? picked : (now ?? '');
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { BraskConfig, ProxyGroup } from './profile-config.ts';
+import { BraskConfig } from './profile-config.ts';
+import { ProxyGroup } from './proxy-group.ts';
 
 test('reads the parts of a configuration that the app needs', () => {
   const config = BraskConfig.read({
@@ -24,14 +25,31 @@ test('reads the parts of a configuration that the app needs', () => {
   );
 });
 
-test.each([204, '204'])('a group may expect the status %j', (status) => {
-  const group = ProxyGroup.read({ name: 'G', type: 'fallback', 'expected-status': status });
-  expect(group.expectedStatus).toBe('204');
+test('reads quoted numbers, numeric names and empty parts as the core does', () => {
+  const group = {
+    name: 1, id: 7, order: 'a5', type: 'fallback', proxies: [123, null, 'A'], interval: '300', lazy: 'true', filter: 5, 'expected-status': 204, timeout: 'soon',
+  }; // prettier-ignore
+  const config = BraskConfig.read({
+    'proxy-groups': [group, null],
+    proxies: [{ name: 123, type: 'ss', now: 5 }],
+    rules: ['', null, 'match,1'],
+    'rule-providers': [],
+    'sub-rules': {},
+  });
+  expect(config).toMatchObject({
+    proxyGroups: [
+      { name: '1', proxies: ['123', 'A'], interval: 300, lazy: true, filter: '5', expectedStatus: '204', timeout: null },
+    ],
+    proxies: [{ name: '123' }],
+    rules: [{ ruleAction: 'MATCH', ruleTarget: '1' }],
+    ruleProviders: [],
+  }); // prettier-ignore
+  expect(config.proxyGroups[0]).not.toMatchObject({ id: 7n });
 });
 
 test.each([
   [{ rules: ['DIRECT'] }, 'rules'],
-  [{ 'rule-providers': [] }, 'rule-providers'],
+  [{ 'rule-providers': ['a'] }, 'rule-providers'],
   [{ 'proxy-groups': [{ name: 'G', type: 'selector' }] }, 'proxy-groups.type'],
 ])('%j cannot be read', (source, path) =>
   expect(() => BraskConfig.read(source)).toThrowError(expect.objectContaining({ path }) as Error),

@@ -91,3 +91,15 @@ export const displayLabel = ({ label, id }: Profile): string => label.trim() || 
 
 /** The key that tracks an update of this profile in progress. */
 export const updatingKey = (profile: Profile): string => `profile_${profile.id}`;
+
+/** A renamed group keeps its selected proxy, and groups that have selected it still do. */
+export function withGroupRenamed(profile: Profile, oldName: string, name: string): Profile {
+  const renamed = (group: string) => (group === oldName ? name : group);
+  const picks = [...profile.selectedMap].filter(([group]) => group !== name);
+  return {
+    ...profile,
+    currentGroupName: profile.currentGroupName && renamed(profile.currentGroupName),
+    selectedMap: new Map(picks.map(([group, proxy]) => [renamed(group), renamed(proxy)])),
+    unfoldSet: new Set([...profile.unfoldSet].map(renamed)),
+  };
+}

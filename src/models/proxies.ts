@@ -1,4 +1,5 @@
 /** Proxies, groups, providers and delays as the running core reports them. */
+import { anyText } from '../../values/profile-fields.ts';
 import {
   bool, choice, dateTime, int, json, kebab, list, map, record, text, type Of,
 } from '../../values/record.ts'; // prettier-ignore
@@ -26,7 +27,7 @@ export const parseGroupType = (source: unknown): GroupType =>
   groupTypes.get(text.read(source).toLowerCase()) ?? GroupType.read(source);
 
 /** A proxy or, with its current member in `now`, a group. */
-export const Proxy = record('Proxy', { name: text, type: text, now: text.or(null) });
+export const Proxy = record('Proxy', { name: anyText, type: anyText, now: text.or(null).lenient(null) });
 export type Proxy = Of<typeof Proxy>;
 
 export const Group = record('Group', {

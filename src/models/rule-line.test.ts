@@ -14,8 +14,11 @@ test.each<[string, Partial<RuleType>]>([
   ],
   ['SUB-RULE,(NETWORK,tcp),sub1', { content: '(NETWORK,tcp)', subRule: 'sub1', ruleTarget: null }],
   ['PROCESS-NAME,src,PROXY', { content: 'src', ruleTarget: 'PROXY', src: false }],
-  ['domain-suffix,example.org,PROXY', { ruleAction: 'DOMAIN', content: 'example.org', ruleTarget: 'PROXY' }],
-  ['DOMAIN,example.org', { content: 'example.org', ruleTarget: 'example.org' }],
+  [
+    'domain-suffix, example.org ,PROXY,',
+    { ruleAction: 'DOMAIN_SUFFIX', content: 'example.org', ruleTarget: 'PROXY' },
+  ],
+  ['DOMAIN,example.org', { content: null, ruleTarget: 'example.org' }],
 ])('%s', (line, rule) => expect(fromRuleText(line, 1n)).toMatchObject(rule));
 
 test('a line without a target is rejected', () => {
@@ -47,11 +50,18 @@ describe('a line survives parsing and formatting', () => {
     expect(rule.ruleAction).toBe(action);
     expect(ruleLine(rule)).toBe(line);
   });
+
+  test.each(['DOMAIN-WILDCARD,*.a.example,Auto', 'Odd_Type,a,b,Auto,src,no-resolve', 'FINAL,Auto'])(
+    'of a type that the app does not know: %s',
+    (line) => expect(ruleLine(fromRuleText(line))).toBe(line),
+  );
 });
 
-test('a missing part is written as an empty string; flags only where the core supports them', () => {
+test('flags are written only where the core supports them', () => {
   const flags = { src: true, noResolve: true };
-  expect(ruleLine(Rule({ id: 1n, ruleAction: 'DOMAIN', ...flags }))).toBe('DOMAIN,,');
+  expect(ruleLine(Rule({ id: 1n, ruleAction: 'DOMAIN', content: '1', ruleTarget: 'A', ...flags }))).toBe(
+    'DOMAIN,1,A',
+  );
   expect(ruleLine(Rule({ id: 1n, ruleAction: 'IP_ASN', content: '1', ruleTarget: 'A', ...flags }))).toBe(
     'IP-ASN,1,A,src,no-resolve',
   );

@@ -1,5 +1,5 @@
 /** A routing rule and its types. */
-import { bool, choice, int64, record, text, type Of } from '../../values/record.ts';
+import { bool, choice, int64, kind, record, text, type Of } from '../../values/record.ts';
 
 export const RuleAction = choice('RuleAction', [
   'DOMAIN',
@@ -38,8 +38,18 @@ export const RuleAction = choice('RuleAction', [
 ]);
 export type RuleAction = Of<typeof RuleAction>;
 
-/** The type as the core writes it: DOMAIN-SUFFIX. */
-export const ruleKeyword = (action: RuleAction): string => action.replaceAll('_', '-');
+/** The keywords of the core, such as DOMAIN-SUFFIX. */
+const keywords = new Map<string, string>(
+  RuleAction.names.map((action) => [action, action.replaceAll('_', '-')]),
+);
+
+export const isKnownAction = (action: string): boolean => keywords.has(action);
+
+/** The type as the core writes it. */
+export const ruleKeyword = (action: string): string => keywords.get(action) ?? action;
+
+/** A `RuleAction`, or the keyword of a type that the app does not know. */
+const anyAction = kind<RuleAction | (string & {})>({ ...text, text: (action) => `RuleAction.${action}` });
 
 /** The built-in targets. */
 export const RuleTarget = choice('RuleTarget', ['DIRECT', 'REJECT']);
@@ -47,7 +57,7 @@ export type RuleTarget = Of<typeof RuleTarget>;
 
 export const Rule = record('Rule', {
   id: int64,
-  ruleAction: RuleAction,
+  ruleAction: anyAction,
   content: text.or(null),
   ruleTarget: text.or(null),
   /** Used instead of `content`, for RULE_SET only. */

@@ -2,7 +2,7 @@
 import { bool, int, int64, list, map, opaque, record, text, type Of } from '../../values/record.ts';
 import { PatchBraskConfig } from './core-settings.ts';
 import { ProfileRuleLink, Script } from './overwrite.ts';
-import { ProxyGroup } from './profile-config.ts';
+import { ProxyGroup } from './proxy-group.ts';
 import { Profile } from './profile.ts';
 import { ProxiesData } from './proxies.ts';
 import { Rule } from './rule.ts';

@@ -1,10 +1,11 @@
 /** The names that a profile's overwrite may refer to, and validation of those references. */
 import { atomFamily, atomTree } from 'jotai-family';
-import { list, text } from '../../values/record.ts';
+import { ruleLines } from '../../values/profile-fields.ts';
 import { derived, loaded } from '../common/atoms.ts';
 import { mapInChunks, nextFrame } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
-import { BraskConfig, CustomOverwriteDate, type ProxyGroup } from '../models/profile-config.ts';
+import { BraskConfig, CustomOverwriteDate } from '../models/profile-config.ts';
+import type { ProxyGroup } from '../models/proxy-group.ts';
 import { GroupType } from '../models/proxies.ts';
 import { fromRuleText } from '../models/rule-line.ts';
 import { RuleTarget } from '../models/rule.ts';
@@ -16,12 +17,7 @@ export const braskConfigProvider = atomFamily((profileId: bigint) =>
     const { rules: lines, ...others } = await coreController.getConfig(profileId);
     await nextFrame(); // receiving a large configuration has used up this frame
     const config = BraskConfig.read(others);
-    const rules = await mapInChunks(
-      list(text)
-        .or([])
-        .read(lines ?? []),
-      (line) => fromRuleText(line),
-    );
+    const rules = await mapInChunks(ruleLines.read(lines ?? []), (line) => fromRuleText(line));
     const types = [
       ...config.proxies.map(({ name, type }) => [name, type] as const),
       ...config.proxyGroups.map(({ name, type }) => [name, String(GroupType.wire[type])] as const),

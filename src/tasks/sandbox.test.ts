@@ -17,6 +17,19 @@ test('a script changes the configuration, and 64-bit integers keep their precisi
 });
 
 test.each([
+  'JSON.parse(JSON.stringify(config))',
+  'JSON.parse(JSON.stringify(config), (key, value) => value)',
+])('%s is a copy, also of 64-bit integers', async (copy) => {
+  const config = { 'proxy-providers': {}, proxies: [{ password: -300000000000000001n, port: 1.5 }] };
+  const script = `const main = (config) => {
+      const copy = ${copy};
+      if (copy.proxies[0].password !== config.proxies[0].password) throw new Error('another value');
+      return copy;
+    }`;
+  expect(await runScript(script, config)).toEqual(config);
+});
+
+test.each([
   ['throws', 'function main() { throw new Error("no such node") }', 'Error: no such node'],
   ['has no main', 'const a = 1', "ReferenceError: 'main' is not defined"],
   ['returns a non-object', 'function main() { return 5 }', 'must return'],

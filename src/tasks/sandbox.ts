@@ -13,10 +13,22 @@ const pageSize = 64 * 1024;
 const minMemory = 16 * 1024 * 1024;
 const maxMemory = 256 * 1024 * 1024;
 
-/** Large integers enter and leave the script as BigInts, so they keep their precision. */
+/** Large integers are BigInts in the script, so they keep their precision. In JSON they are marked strings. */
 const mark = `int${Math.random()}:`;
 const marked = new RegExp(`"${mark}(-?\\d+)"`, 'g');
 const markLong = (_key: string, value: unknown) => (typeof value === 'bigint' ? mark + value : value);
+
+/** Scripts copy the configuration with JSON, which does not know BigInts. */
+const longsInJson = `
+  BigInt.prototype.toJSON = function () { return '${mark}' + this; };
+  JSON.parse = ((parse) => (text, change) => {
+    if (!String(text).includes('${mark}')) return parse(text, change);
+    return parse(text, function (key, value) {
+      const isLong = typeof value === 'string' && value.startsWith('${mark}');
+      const read = isLong ? BigInt(value.slice(${mark.length})) : value;
+      return change ? change.call(this, key, read) : read;
+    });
+  })(JSON.parse);`;
 
 export type Configuration = Record<string, unknown>;
 
@@ -37,6 +49,7 @@ export async function runScript(
   runtime.setInterruptHandler(() => (isTimedOut ||= Date.now() > end));
   const context = runtime.newContext();
   // Nothing is freed manually: the engine and its memory are discarded after this run.
+  context.evalCode(longsInJson);
   const result = evaluate(context, source);
   if (result.error) {
     if (isTimedOut) throw scriptTimeout(limit);
@@ -50,8 +63,7 @@ export async function runScript(
 }
 
 /** Drops promises: JSON would turn them into empty objects, so an async `main` would clear the configuration. */
-const toJsonInScript = `(key, value) =>
-  typeof value === 'bigint' ? '${mark}' + value : value instanceof Promise ? undefined : value`;
+const toJsonInScript = '(key, value) => (value instanceof Promise ? undefined : value)';
 
 function evaluate(context: QuickJSContext, source: string) {
   try {

@@ -2,6 +2,7 @@
 import {
   createServer,
   request as send,
+  STATUS_CODES,
   type IncomingMessage,
   type Server,
   type ServerResponse,
@@ -47,7 +48,9 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
   const [, host = '', path = ''] = /^http:\/\/([^/?#]+)(.*)$/i.exec(request.url ?? '') ?? [];
   const refuse = (status: number, text: string) => {
     if (response.headersSent) return;
-    response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8', Connection: 'close' });
+    const headers = { 'Content-Type': 'text/plain; charset=utf-8', Connection: 'close' };
+    // The message must be given: a failed `writeHead` may have left an invalid one.
+    response.writeHead(status, STATUS_CODES[status]!, headers);
     response.end(`${text}\n`);
   };
   if (!host) return refuse(400, 'This is a proxy: requests need an absolute http:// URL');
@@ -68,11 +71,13 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
     onward.once('close', () => refuse(502, 'The server sent no response'));
     onward.once('response', (upstream) => {
       const { statusCode = 0, statusMessage = '' } = upstream;
-      // Node accepts any status line from a server, but throws when an invalid one is passed on.
-      if (statusCode < 100 || /[^\t -~\x80-\xff]/.test(statusMessage))
-        return refuse(502, 'The server sent an invalid status line');
       response.sendDate = false;
-      response.writeHead(statusCode, statusMessage, withoutHopByHop(upstream, responseHopByHop));
+      try {
+        response.writeHead(statusCode, statusMessage, withoutHopByHop(upstream, responseHopByHop));
+      } catch {
+        // Node accepts some headers from a server that it refuses to pass on.
+        return refuse(502, 'The server sent an invalid response');
+      }
       pipeline(upstream, response, () => {});
     });
     if (client.destroyed) remote.destroy();
@@ -83,7 +88,7 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
 }
 
 /** Hop-by-hop headers, which must not be forwarded. */
-const hopByHop = ['connection', 'keep-alive', 'proxy-connection', 'upgrade'];
+const hopByHop = ['connection', 'keep-alive', 'proxy-connection', 'trailer', 'upgrade'];
 const requestHopByHop = [...hopByHop, 'proxy-authorization', 'expect', 'te'];
 const responseHopByHop = [...hopByHop, 'proxy-authenticate', 'transfer-encoding'];
 

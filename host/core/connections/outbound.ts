@@ -2,28 +2,23 @@
 import { request as send } from 'node:http';
 import { isIP, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
-import { bool, int, record, text, type Of } from '../../../values/record.ts';
+import { anyBool, anyInt, anyText } from '../../../values/profile-fields.ts';
+import { record, type Of } from '../../../values/record.ts';
 import type { ProxyEntry } from '../config.ts';
 import { endpointText, Refused, type Endpoint } from './request.ts';
 import { dial, connectTimeout, type Network } from './sockets.ts';
 import { askSocks5 } from './socks5.ts';
 
-/** Profiles may write names, passwords and ports as numbers or as strings. */
-const anyText = text.reading((value) =>
-  typeof value === 'number' || typeof value === 'bigint' ? String(value) : text.read(value),
-);
-const port = int.reading((value) => int.read(typeof value === 'string' ? Number(value) : value));
-
 const Upstream = record(
   'Upstream',
   {
     server: anyText,
-    port,
+    port: anyInt,
     username: anyText.or(''),
     password: anyText.or(''),
-    tls: bool.or(false),
-    sni: text.or(null),
-    skipCertVerify: bool.or(false),
+    tls: anyBool.or(false),
+    sni: anyText.or(null),
+    skipCertVerify: anyBool.or(false),
   },
   (field) => (field === 'skipCertVerify' ? 'skip-cert-verify' : field),
 );

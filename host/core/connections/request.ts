@@ -35,10 +35,14 @@ export function requestFrom(
 /** Unwraps an IPv4-mapped address, which is how dual-stack sockets report IPv4 clients. */
 const plainAddress = (address: string) => address.replace(/^::ffff:(?=\d+\.)/i, '');
 
+/** Enough for any name that DNS allows. Matching a much longer one against the rules could take minutes. */
+export const maxEndpointLength = 260;
+
 /** Parses "host:port" and normalizes the host. Throws for anything else. */
 export function readEndpoint(text: string): Endpoint {
   const port = Number(/:(\d{1,5})$/.exec(text)?.[1]);
-  if (!(port > 0 && port < 65536) || /[\s/?#@\\]/.test(text)) throw new Error('Not an address with a port');
+  if (!(port > 0 && port < 65536) || text.length > maxEndpointLength || /[\s/?#@\\]/.test(text))
+    throw new Error('Not an address with a port');
   const { hostname } = new URL(`http://${text}`);
   return { host: hostname.replace(/^\[|\]$|\.$/g, ''), port };
 }

@@ -1,3 +1,4 @@
+import { networkInterfaces } from 'node:os';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readConfig } from '../config.ts';
 import { Log } from '../log.ts';
@@ -31,25 +32,32 @@ const router = new Router({
   report: () => {},
 });
 
-const openFrom = (source: string, host: string) =>
+const openFrom = (source: string, host: string, port = site.port) =>
   router.open({
     host,
-    port: site.port,
+    port,
     kind: 'HTTPS',
     source: { host: source, port: 1 },
     inPort: 1,
     user: '',
   });
 
-test.each(['127.0.0.1', 'localhost', 'hidden.test', '0.0.0.0', '::1'])(
-  'a LAN client cannot reach the local host as %s',
+/** With the addresses that other computers use, if this one is in a network. */
+const ownAddresses = Object.values(networkInterfaces()).flatMap((each = []) =>
+  each.map(({ address }) => address),
+);
+const unusedPort = 1;
+
+test.each(['localhost', 'hidden.test', '0.0.0.0', ...ownAddresses])(
+  'a LAN client cannot reach this computer as %s, nor learn which ports are open',
   async (host) => {
-    await expect(openFrom('192.168.1.5', host)).rejects.toThrow('Only local clients');
+    for (const port of [site.port, unusedPort])
+      await expect(openFrom('198.51.100.5', host, port)).rejects.toThrow('Only local clients');
   },
 );
 
-test('a local client can reach the local host', async () => {
-  const socket = await openFrom('127.0.0.1', 'hidden.test');
+test.each(ownAddresses)('a local client at %s can reach this computer', async (address) => {
+  const socket = await openFrom(address, 'hidden.test');
   expect(socket.remotePort).toBe(site.port);
   socket.destroy();
 });

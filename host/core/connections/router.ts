@@ -6,7 +6,7 @@ import type { Log } from '../log.ts';
 import { connectThrough } from './outbound.ts';
 import type { Proxies, Way } from '../proxies.ts';
 import { endpointText, Refused, type ClientRequest } from './request.ts';
-import type { Resolver } from './resolver.ts';
+import { refuseOwnComputer, type Resolver } from './resolver.ts';
 import type { RuleList, Subject } from '../rules/rules.ts';
 import type { TrackerInfo, Traffic } from './traffic.ts';
 
@@ -53,10 +53,12 @@ export class Router {
     try {
       choice = await this.#choose(subject);
       const { proxy } = choice.way;
-      refuseOwnComputer(request);
-      const network = { lookup: resolver.lookup, keepAlive: settings().keepAliveInterval };
+      // Other computers may use the proxy, but must not reach this computer's services.
+      const isGuest = !isOwnComputer(request.source.host);
+      if (isGuest) refuseOwnComputer(request.host);
+      const lookup = isGuest && proxy.type === 'direct' ? resolver.lookupElsewhere : resolver.lookup;
+      const network = { lookup, keepAlive: settings().keepAliveInterval };
       const socket = await connectThrough(proxy, request, network);
-      if (proxy.type === 'direct') refuseOwnComputer(request, socket);
       const info = await this.#describe(subject, choice, socket);
       log.write('info', lineFor(request, choice));
       traffic.add(info, socket, proxy.type !== 'direct');
@@ -64,7 +66,9 @@ export class Router {
       return socket;
     } catch (error) {
       const level = choice?.way.proxy.type === 'reject' ? 'info' : 'warning';
-      log.write(level, `${lineFor(request, choice)}: ${(error as Error).message}`);
+      const { code, message } = error as NodeJS.ErrnoException;
+      const cause = `${choice?.way.chain.join()} ${code ?? message}`;
+      log.write(level, `${lineFor(request, choice)}: ${message}`, cause);
       report(await this.#describe(subject, choice, null));
       throw error;
     }
@@ -116,15 +120,6 @@ export class Router {
       rulePayload: choice?.rulePayload ?? '',
     };
   }
-}
-
-/** LAN clients may use the proxy, but must not reach this computer's loopback services. */
-function refuseOwnComputer({ source, host }: ClientRequest, socket?: Socket): void {
-  if (isOwnComputer(source.host)) return;
-  const target = socket ? (socket.remoteAddress ?? '') : host;
-  if (!/(^|\.)localhost$/.test(target) && !(isIP(target) && isOwnComputer(target))) return;
-  socket?.destroy();
-  throw new Refused('Only local clients may connect to this computer’s services');
 }
 
 function lineFor(request: ClientRequest, choice: Choice | null): string {

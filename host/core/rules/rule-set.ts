@@ -1,5 +1,5 @@
 /** Parses the lines of a rule provider in its three formats: domain, ipcidr and classical. */
-import { readCondition, type Rule } from './rule-line.ts';
+import { readCondition, type Rule } from '../../../values/rule-line.ts';
 
 export function readRuleSet(behavior: string, lines: readonly string[]): Rule[] {
   const read = behavior === 'domain' ? readName : behavior === 'ipcidr' ? readRange : readCondition;

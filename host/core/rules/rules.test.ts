@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readRule } from './rule-line.ts';
+import { readRule } from '../../../values/rule-line.ts';
 import { readRuleSet } from './rule-set.ts';
 
 import { RuleList, type Sources, type Subject } from './rules.ts';

@@ -3,7 +3,8 @@ import { isPrivate, RangeTable } from '../address.ts';
 import { NameTable } from './name-table.ts';
 import type { ClientRequest } from '../connections/request.ts';
 import { withTimeLimit } from '../time-limit.ts';
-import { conditionsIn, type Rule } from './rule-line.ts';
+import { waysToMatch } from './pattern-cost.ts';
+import { conditionsIn, type Rule } from '../../../values/rule-line.ts';
 
 export interface Subject extends ClientRequest {
   /** The target's IP address; undefined before the lookup, null if the lookup failed. */
@@ -13,8 +14,8 @@ export interface Subject extends ClientRequest {
 /** Data that rules need besides the request. */
 export interface Sources {
   countryOf(this: void, address: string): string | null;
-  /** The content of a rule provider; null until it is loaded. */
-  ruleSet(this: void, name: string): RuleList | null;
+  /** The content of a rule provider; null until it is loaded. The rules of a provider cannot use others. */
+  ruleSet?(this: void, name: string): RuleList | null;
 }
 
 interface Placed {
@@ -26,6 +27,8 @@ interface Condition {
   test: (subject: Subject) => boolean;
   /** Whether the target must be resolved before `test` runs. */
   needsAddress: () => boolean;
+  /** The sum of `waysToMatch` for all patterns in `test`. */
+  ways: () => number;
 }
 
 /** Domain and IP rules are indexed in tables, so ten thousand are as fast as a few. */
@@ -65,22 +68,35 @@ export class RuleList {
     (isAboutSource ? this.#sources : this.#targets).add(payload, placed);
     if (isAboutSource || noResolve || this.#asksForAddress) return;
     this.#asksForAddress = true;
-    this.#others.push({ ...placed, test: () => false, needsAddress: () => true });
+    this.#others.push({ ...placed, ...simple, test: () => false, needsAddress: () => true });
   }
 
   /** `lookUp` sets the subject's IP address; it is called at the first rule that needs one. */
   async find(subject: Subject, lookUp: (subject: Subject) => Promise<void>): Promise<Rule | null> {
     let best = earliest(this.#inTables(subject));
-    for (const { place, rule, test, needsAddress } of this.#others) {
-      if (best && best.place < place) break;
-      if (subject.address === undefined && needsAddress()) {
-        await lookUp(subject);
-        // Earlier IP rules were evaluated before the lookup and must not match now.
-        best = earliest(this.#inTables(subject).filter((each) => each.place >= place));
+    let next = 0;
+    const search = (): Rule | null | typeof needsLookup => {
+      for (; next < this.#others.length; next++) {
+        const { place, rule, test, needsAddress } = this.#others[next]!;
+        if (best && best.place < place) break;
+        if (subject.address === undefined && needsAddress()) return needsLookup;
+        if (test(subject)) return rule;
       }
-      if (test(subject)) return rule;
-    }
-    return best?.rule ?? null;
+      return best?.rule ?? null;
+    };
+    const tooSlow = () => {
+      const { type, payload } = this.#others[next]!.rule;
+      return `the rule "${type},${payload}" takes too long`;
+    };
+    const isSlow = this.ways(best?.place) > maxWays;
+    const searchInTime = () => (isSlow ? withTimeLimit(timeLimit, search, tooSlow) : search());
+    const found = searchInTime();
+    if (found !== needsLookup) return found;
+    await lookUp(subject);
+    // Earlier IP rules were evaluated before the lookup and must not match now.
+    const { place } = this.#others[next]!;
+    best = earliest(this.#inTables(subject).filter((each) => each.place >= place));
+    return searchInTime() as Rule | null;
   }
 
   /** Whether any of the rules matches. */
@@ -92,6 +108,11 @@ export class RuleList {
     return this.#others.some(({ needsAddress }) => needsAddress());
   }
 
+  /** The sum of `waysToMatch` for all patterns in the rules before a place. */
+  ways(end = Infinity): number {
+    return this.#others.reduce((sum, { place, ways }) => (place < end ? sum + ways() : sum), 0);
+  }
+
   #inTables({ host, source, address }: Subject): Placed[] {
     const byAddress = address ? this.#targets.find(address) : [];
     return [...this.#names.find(host), ...this.#sources.find(source.host), ...byAddress];
@@ -101,79 +122,92 @@ export class RuleList {
 const earliest = (found: readonly Placed[]): Placed | null =>
   found.reduce<Placed | null>((best, each) => (best && best.place < each.place ? best : each), null);
 
-/** Timeout for matching a pattern against one name, in milliseconds. On timeout the request fails. */
-const patternTimeLimit = 500;
+const needsLookup = Symbol('needs lookup');
+
+/** Timeout for matching the rules against one request, in milliseconds. On timeout the request fails. */
+const timeLimit = 500;
+/** Below this many `waysToMatch` a search takes a few milliseconds at worst, and needs no time limit. */
+const maxWays = 20_000;
 
 const rangeTypes = new Set(['IP-CIDR', 'IP-CIDR6', 'SRC-IP-CIDR']);
-const needsLookup = (rule: Rule) => !rule.noResolve && !rule.isSource;
+const resolves = (rule: Rule) => !rule.noResolve && !rule.isSource;
 
 function conditionOf(rule: Rule, sources: Sources): Condition {
   if (!Object.hasOwn(conditions, rule.type)) throw new Error(`${rule.type} is not supported by this core`);
   const made = conditions[rule.type]!(rule, sources);
-  return typeof made === 'function' ? { test: made, needsAddress: () => false } : made;
+  return { ...simple, ...(typeof made === 'function' ? { test: made } : made) };
 }
 
+/** What most conditions have in common. */
+const simple = { needsAddress: () => false, ways: () => 0 };
+
+type Test = Condition['test'];
+type Made = Test | (Partial<Condition> & { test: Test });
+
 /** The conditions of the rule types that are not indexed in a table. */
-const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Condition | Condition['test']>> =
-  {
-    'DOMAIN-REGEX'({ payload }) {
-      const pattern = new RegExp(payload, 'i');
-      // A limit on every pattern would slow down long lists; a repeated group is what backtracks exponentially.
-      if (!/\)[*+{]/.test(payload)) return ({ host }) => pattern.test(host);
-      const message = () => `the pattern "${payload}" takes too long`;
-      return ({ host }) => withTimeLimit(patternTimeLimit, () => pattern.test(host), message);
-    },
-    GEOIP(rule, { countryOf }) {
-      const country = rule.payload.toUpperCase();
-      const isThere = country === 'LAN' ? isPrivate : (address: string) => countryOf(address) === country;
-      return {
-        needsAddress: () => needsLookup(rule),
-        test(subject) {
-          const address = rule.isSource ? subject.source.host : subject.address;
-          return !!address && isThere(address);
-        },
-      };
-    },
-    'DST-PORT': ({ payload }) => inPorts(payload, ({ port }) => port),
-    'SRC-PORT': ({ payload }) => inPorts(payload, ({ source }) => source.port),
-    'IN-PORT': ({ payload }) => inPorts(payload, ({ inPort }) => inPort),
-    'IN-TYPE'({ payload }) {
-      const kinds = payload.toUpperCase().split('/');
-      return ({ kind }) => kinds.includes(kind) || (kind === 'SOCKS5' && kinds.includes('SOCKS'));
-    },
-    NETWORK({ payload }) {
-      const isTcp = payload.toLowerCase() === 'tcp';
-      return () => isTcp;
-    },
-    'RULE-SET': (rule, { ruleSet }) => ({
-      needsAddress: () => needsLookup(rule) && (ruleSet(rule.payload)?.needsAddress() ?? false),
+const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Made>> = {
+  'DOMAIN-REGEX'({ payload }) {
+    const pattern = new RegExp(payload, 'i');
+    const ways = waysToMatch(payload);
+    return { test: ({ host }) => pattern.test(host), ways: () => ways };
+  },
+  GEOIP(rule, { countryOf }) {
+    const country = rule.payload.toUpperCase();
+    const isThere = country === 'LAN' ? isPrivate : (address: string) => countryOf(address) === country;
+    return {
+      needsAddress: () => resolves(rule),
+      test(subject) {
+        const address = rule.isSource ? subject.source.host : subject.address;
+        return !!address && isThere(address);
+      },
+    };
+  },
+  'DST-PORT': ({ payload }) => inPorts(payload, ({ port }) => port),
+  'SRC-PORT': ({ payload }) => inPorts(payload, ({ source }) => source.port),
+  'IN-PORT': ({ payload }) => inPorts(payload, ({ inPort }) => inPort),
+  'IN-TYPE'({ payload }) {
+    const kinds = payload.toUpperCase().split('/');
+    return ({ kind }) => kinds.includes(kind) || (kind === 'SOCKS5' && kinds.includes('SOCKS'));
+  },
+  NETWORK({ payload }) {
+    const isTcp = payload.toLowerCase() === 'tcp';
+    return () => isTcp;
+  },
+  'RULE-SET'(rule, { ruleSet }) {
+    // Sets in sets could refer to each other, and be searched over and over.
+    if (!ruleSet) throw new Error('a rule set cannot contain another one');
+    return {
+      needsAddress: () => resolves(rule) && (ruleSet(rule.payload)?.needsAddress() ?? false),
+      ways: () => ruleSet(rule.payload)?.ways() ?? 0,
       test(subject) {
         const compared = rule.isSource ? { ...subject, host: '', address: subject.source.host } : subject;
         return ruleSet(rule.payload)?.matches(compared) ?? false;
       },
-    }),
-    AND: logical((parts, subject) => parts.every((part) => part.matches(subject))),
-    OR: logical((parts, subject) => parts.some((part) => part.matches(subject))),
-    NOT: logical((parts, subject) => !parts[0]?.matches(subject)),
-    MATCH: () => () => true,
-  };
+    };
+  },
+  AND: logical((parts, subject) => parts.every((part) => part.matches(subject))),
+  OR: logical((parts, subject) => parts.some((part) => part.matches(subject))),
+  NOT: logical((parts, subject) => !parts[0]?.matches(subject)),
+  MATCH: () => () => true,
+};
 
 /** Builds AND, OR and NOT rules. One invalid condition invalidates the whole rule. */
 function logical(combine: (parts: readonly RuleList[], subject: Subject) => boolean) {
-  return ({ payload }: Rule, sources: Sources): Condition => {
+  return ({ payload }: Rule, sources: Sources): Made => {
     const fail = (_rule: Rule, reason: string) => {
       throw new Error(reason);
     };
     const parts = conditionsIn(payload).map((rule) => new RuleList([rule], sources, fail));
     return {
       needsAddress: () => parts.some((part) => part.needsAddress()),
+      ways: () => parts.reduce((sum, part) => sum + part.ways(), 0),
       test: (subject) => combine(parts, subject),
     };
   };
 }
 
 /** Ports are given as "80", "8000-9000" or several of these separated by slashes. */
-function inPorts(payload: string, portOf: (subject: Subject) => number): Condition['test'] {
+function inPorts(payload: string, portOf: (subject: Subject) => number): Test {
   const spans = payload.split('/').map((span) => {
     const [from = NaN, to = from] = span.split('-').map(Number);
     if (!(from <= to)) throw new Error(`${payload} is not a port`);

@@ -13,7 +13,7 @@ import { proxyGroupsDao } from '../../database/proxy-groups-dao.ts';
 import { rulesDao } from '../../database/rules-dao.ts';
 import { scriptsDao } from '../../database/scripts-dao.ts';
 import { ProfileRuleLink, Script } from '../../models/overwrite.ts';
-import { ProxyGroup } from '../../models/profile-config.ts';
+import { ProxyGroup } from '../../models/proxy-group.ts';
 import { Profile } from '../../models/profile.ts';
 import { fromRuleText } from '../../models/rule-line.ts';
 import { AppSettingProps, Config, DAVProps, type RestoreOption } from '../../models/settings.ts';

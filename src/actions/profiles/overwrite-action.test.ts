@@ -6,7 +6,7 @@ import { appPath } from '../../common/app-path.ts';
 import type { Store } from '../../common/atoms.ts';
 import { proxyGroupsDao } from '../../database/proxy-groups-dao.ts';
 import { rulesDao } from '../../database/rules-dao.ts';
-import { ProxyGroup } from '../../models/profile-config.ts';
+import { ProxyGroup } from '../../models/proxy-group.ts';
 import { newProfile } from '../../models/profile.ts';
 import { ruleLine } from '../../models/rule-line.ts';
 import { Rule } from '../../models/rule.ts';
@@ -67,6 +67,7 @@ test.each([
   [rule({ ruleAction: 'RULE_SET', ruleTarget: 'DIRECT' }), 'Proxy providers cannot be empty'],
   [rule({ ruleAction: 'SUB_RULE', content: '(NETWORK,UDP)' }), 'Sub rule cannot be empty'],
   [rule({ ruleAction: 'MATCH', content: 'old' }), 'Split strategy cannot be empty'],
+  [rule({ ruleAction: 'FINAL' }), 'Split strategy cannot be empty'],
   [rule({ ruleAction: 'MATCH', content: 'old', ruleTarget: 'REJECT' }), null],
 ])('a rule is stored only when it is complete: %o', async (edited, problem) => {
   expect(await overwrite().saveCustomRule(profile.id, edited)).toBe(problem === null);
@@ -74,11 +75,12 @@ test.each([
   else expect((await rulesDao.customRules(profile.id))[0]).toMatchObject({ content: 'REJECT' });
 });
 
-test('a group needs a name that is unique in its profile', async () => {
+test('a group needs a name that is unique in its profile and fits into a rule', async () => {
   await overwrite().saveProxyGroup(profile.id, group('Mine', []));
   for (const [name, problem] of [
-    ['', 'Proxy group name cannot be empty'],
-    ['Mine', 'Proxy group name is duplicate'],
+    [' ', 'Proxy group name cannot be empty'],
+    ['Mine ', 'Proxy group name is duplicate'],
+    ['Mine, too', 'Proxy group name cannot contain a comma'],
   ] as const) {
     expect(await overwrite().saveProxyGroup(profile.id, group(name, []))).toBe(false);
     expect(answer(true)).toBe(problem);

@@ -4,8 +4,8 @@ import { snowflake } from '../../common/ids.ts';
 import { setProfileCustomData } from '../../database/bulk-writes.ts';
 import { iconRecordsDao } from '../../database/icon-records-dao.ts';
 import { currentAppLocalizations } from '../../l10n/localizations.ts';
-import type { ProxyGroup } from '../../models/profile-config.ts';
-import type { Rule } from '../../models/rule.ts';
+import type { ProxyGroup } from '../../models/proxy-group.ts';
+import { isKnownAction, type Rule } from '../../models/rule.ts';
 import { showMessage } from '../../navigation/messages.ts';
 import { ProxyGroups } from '../../providers/database/proxy-groups.ts';
 import { ProfileCustomRules } from '../../providers/database/rules.ts';
@@ -33,9 +33,12 @@ class OverwriteAction extends Action {
   }
 
   /** Returns whether it was stored. If not, the user has been shown why. */
-  async saveProxyGroup(profileId: bigint, group: ProxyGroup): Promise<boolean> {
+  async saveProxyGroup(profileId: bigint, edited: ProxyGroup): Promise<boolean> {
     const texts = currentAppLocalizations();
+    // The lines of the rule list that name the group are split at commas and trimmed.
+    const group = { ...edited, name: edited.name.trim() };
     if (group.name === '') return reject(texts.proxyGroupNameEmpty);
+    if (group.name.includes(',')) return reject(texts.proxyGroupNameComma);
     const outcome = await this.set(ProxyGroups.putGroup, profileId, withId(group));
     return outcome === 'rejected' ? reject(texts.proxyGroupNameDuplicate) : outcome === 'written';
   }
@@ -53,7 +56,8 @@ const withId = <T extends { id: bigint }>(item: T): T =>
 function missingPart({ ruleAction, ruleProvider, content, subRule, ruleTarget }: Rule): string | null {
   const texts = currentAppLocalizations();
   if (ruleAction === 'RULE_SET' && !ruleProvider) return texts.proxyProvidersNotEmpty;
-  if (ruleAction !== 'RULE_SET' && ruleAction !== 'MATCH' && !content) return texts.contentNotEmpty;
+  const needsContent = isKnownAction(ruleAction) && ruleAction !== 'RULE_SET' && ruleAction !== 'MATCH';
+  if (needsContent && !content) return texts.contentNotEmpty;
   if (ruleAction === 'SUB_RULE' && !subRule) return texts.subRuleNotEmpty;
   if (ruleAction !== 'SUB_RULE' && !ruleTarget) return texts.splitStrategyNotEmpty;
   return null;

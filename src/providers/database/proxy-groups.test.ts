@@ -6,9 +6,10 @@ import { iconRecordsDao } from '../../database/icon-records-dao.ts';
 import { profilesDao } from '../../database/profiles-dao.ts';
 import { proxyGroupsDao } from '../../database/proxy-groups-dao.ts';
 import { rulesDao } from '../../database/rules-dao.ts';
-import { ProxyGroup } from '../../models/profile-config.ts';
+import { ProxyGroup } from '../../models/proxy-group.ts';
 import { newProfile } from '../../models/profile.ts';
 import { Rule } from '../../models/rule.ts';
+import { Profiles, profilesProvider } from './profiles.ts';
 import { ProxyGroups } from './proxy-groups.ts';
 
 let host: TestHost;
@@ -53,6 +54,17 @@ test.each(['Hong', 'Hong "A" \\ 1', ','])(
     );
   },
 );
+
+test('a renamed group keeps its selected proxy, and is still selected in other groups', async () => {
+  const selectedMap = new Map([['Old', 'North'], ['New', 'South'], ['All', 'Old']]); // prettier-ignore
+  const profile = { ...newProfile(), selectedMap, currentGroupName: 'Old' };
+  await store.set(Profiles.putProfile, profile);
+  const old = group('Old');
+  for (const name of ['Old', 'New']) await store.set(ProxyGroups.putGroup, profile.id, { ...old, name });
+  expect(store.get(profilesProvider)).toMatchObject([
+    { selectedMap: new Map([['New', 'North'], ['All', 'New']]), currentGroupName: 'New' }, // prettier-ignore
+  ]);
+});
 
 test('group names stay unique on add and on rename', async () => {
   await store.set(ProxyGroups.putGroup, here, group('A'));

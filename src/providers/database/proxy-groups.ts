@@ -3,7 +3,9 @@ import { atom } from 'jotai';
 import { atomFamily } from 'jotai-family';
 import { iconRecordsDao } from '../../database/icon-records-dao.ts';
 import { proxyGroupsDao } from '../../database/proxy-groups-dao.ts';
-import type { ProxyGroup } from '../../models/profile-config.ts';
+import type { ProxyGroup } from '../../models/proxy-group.ts';
+import { withGroupRenamed } from '../../models/profile.ts';
+import { Profiles } from './profiles.ts';
 import { moveWithKey, storedList, storedValue, writeThrough, type ChangeOutcome } from './stored-list.ts';
 
 /** Keyed by profile ID. */
@@ -36,8 +38,14 @@ const withMemberRenamed = (group: ProxyGroup, oldName: string, name: string): Pr
 
 export const ProxyGroups = {
   /** Adds or changes a group. Returns 'rejected' if another group of the profile has the same name. */
-  putGroup: atom(null, async (_get, set, profileId: bigint, group: ProxyGroup): Promise<ChangeOutcome> => {
+  putGroup: atom(null, async (get, set, profileId: bigint, group: ProxyGroup): Promise<ChangeOutcome> => {
+    const list = proxyGroupsProvider(profileId);
+    const oldName = (get(list) ?? (await list.query()))?.find(({ id }) => id === group.id)?.name;
     const outcome = await set(put, profileId, group);
+    if (outcome === 'written' && oldName !== undefined && oldName !== group.name)
+      await set(Profiles.updateProfile, profileId, (profile) =>
+        withGroupRenamed(profile, oldName, group.name),
+      );
     if (outcome === 'written' && group.icon) void iconRecordsDao.touchIcon(group.icon);
     return outcome;
   }),

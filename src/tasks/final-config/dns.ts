@@ -1,6 +1,7 @@
 /** DNS and hosts of the final configuration. */
+import { anyBool, hostMap } from '../../../values/profile-fields.ts';
 import { Dns } from '../../models/core-settings.ts';
-import { textsIn, type YamlMap } from './parts.ts';
+import { partOf, type YamlMap } from './parts.ts';
 
 /** The core's name for the system resolver. */
 const systemResolver = 'system://';
@@ -15,10 +16,8 @@ const addressMap = (texts: ReadonlyMap<string, string>) =>
   Object.fromEntries(Array.from(texts, ([name, value]) => [name, addresses(value)]));
 
 /** The user's hosts override the profile's. */
-export const mergeHosts = (own: YamlMap | null, hosts: ReadonlyMap<string, string>): YamlMap => ({
-  ...own,
-  ...addressMap(hosts),
-});
+export const mergeHosts = (profile: YamlMap, hosts: ReadonlyMap<string, string>): YamlMap =>
+  Object.fromEntries([...(partOf(profile, 'hosts', hostMap) ?? []), ...hostMap.read(addressMap(hosts))]);
 
 interface DnsSettings {
   dns: Dns;
@@ -28,10 +27,10 @@ interface DnsSettings {
 
 /** The user's DNS settings replace the profile's if those are disabled, or always with `overrideDns`. */
 export function mergeDns(own: YamlMap | null, { dns, overrideDns, appendSystemDns }: DnsSettings): YamlMap {
-  const isEnabled = own?.enable === true;
-  const merged = overrideDns || !isEnabled ? fromSettings(dns, !isEnabled) : own;
+  const isEnabled = anyBool.lenient(false).read(own?.enable);
+  const merged = own && isEnabled && !overrideDns ? own : fromSettings(dns, !isEnabled);
   if (!appendSystemDns) return merged;
-  const nameserver = textsIn(merged, 'nameserver');
+  const nameserver: unknown[] = [merged.nameserver ?? []].flat();
   if (nameserver.includes(systemResolver)) return merged;
   return { ...merged, nameserver: [...nameserver, systemResolver] };
 }

@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { readYaml } from '../../../values/yaml.ts';
 import { md5Hex } from '../../common/md5.ts';
 import { Dns, PatchBraskConfig } from '../../models/core-settings.ts';
-import { ProxyGroup } from '../../models/profile-config.ts';
+import { ProxyGroup } from '../../models/proxy-group.ts';
 import { fromRuleText } from '../../models/rule-line.ts';
 import { MakeRealProfileState } from '../../models/task-data.ts';
 import { finalConfig } from './final-config.ts';
@@ -73,7 +73,7 @@ test('new keys are appended in a fixed order, and the profile’s keys keep thei
     'dns',
     'rules',
   ]);
-  expect(read({ mode: 'global' })).toMatchObject({
+  expect(read({ mode: 'global', profile: { 'store-selected': true } })).toMatchObject({
     mode: 'rule',
     rules: [],
     profile: { 'store-selected': false },
@@ -130,14 +130,26 @@ describe('DNS and hosts', () => {
     ['the profile’s own', own, {}, ['8.8.8.8']],
     ['the profile’s own with the system resolver', own, { appendSystemDns: true }, ['8.8.8.8', 'system://']],
     ['overridden', own, { overrideDns: true }, ['1.1.1.1']],
+    [
+      'an empty list',
+      { dns: [], tun: [], hosts: [], sniffer: [], profile: [] },
+      {},
+      ['1.1.1.1', 'system://'],
+    ],
+    [
+      'quoted, with a single server',
+      { dns: { enable: 'true', nameserver: '8.8.8.8' } },
+      { appendSystemDns: true },
+      ['8.8.8.8', 'system://'],
+    ],
   ])('%s', (_what, raw, rest, nameserver) => {
     expect((read(raw, rest).dns as unknown as { nameserver: string[] }).nameserver).toEqual(nameserver);
   });
 
   test('a string with several addresses becomes a list', () => {
-    const hosts = new Map([['a', '1.1.1.1, 2.2.2.2;3.3.3.3'], ['b', ' 1.1.1.1 ']]); // prettier-ignore
+    const hosts = new Map([[' A', '1.1.1.1, 2.2.2.2;3.3.3.3'], ['b', ' 1.1.1.1 ']]); // prettier-ignore
     const realPatchConfig = PatchBraskConfig({ hosts });
-    expect(read({ hosts: { a: 'x', c: '9.9.9.9' } }, { realPatchConfig }).hosts).toEqual({
+    expect(read({ hosts: { a: 'x', C: '9.9.9.9' } }, { realPatchConfig }).hosts).toEqual({
       a: ['1.1.1.1', '2.2.2.2', '3.3.3.3'],
       c: '9.9.9.9',
       b: ' 1.1.1.1 ',
@@ -146,7 +158,7 @@ describe('DNS and hosts', () => {
 });
 
 describe('rules', () => {
-  const rules = ['DOMAIN,a.org,Old', 'MATCH,First', 'MATCH,Proxy', 'MATCH,'];
+  const rules = ['DOMAIN,a.org,Old', 'MATCH,First', 'match, Proxy', 'MATCH,'];
   test.each<[string, Init, string[]]>([
     ['added rules come first and resolve MATCH to the last MATCH target', { addedRules: [rule('DOMAIN,b.org,match')] }, ['DOMAIN,b.org,Proxy', ...rules]],
     ['custom rules replace all others', { rules: [rule('MATCH,DIRECT')], addedRules: [rule('DOMAIN,b.org,X')] }, ['MATCH,DIRECT']],
@@ -167,12 +179,8 @@ test('custom groups replace the profile’s', () => {
 });
 
 test.each([
-  [{ dns: 'x' }, '"dns" in the configuration is not a map'],
-  [
-    { dns: { enable: true, nameserver: '8.8.8.8' } },
-    '"nameserver" in the configuration is not a list of texts',
-  ],
-  [{ rules: ['MATCH,DIRECT', 5] }, '"rules" in the configuration is not a list of texts'],
+  [{ dns: 'x' }, '"dns" in the configuration: expected an object, got a string'],
+  [{ rules: 'MATCH,DIRECT' }, '"rules" in the configuration: expected a list, got a string'],
 ])('the error names the key with the wrong type: %j', (raw, message) => {
-  expect(() => build(raw, { appendSystemDns: true })).toThrow(message);
+  expect(() => build(raw)).toThrow(message);
 });

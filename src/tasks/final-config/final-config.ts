@@ -3,7 +3,7 @@ import { textOf } from '../../../values/record.ts';
 import { writeYaml } from '../../../values/yaml.ts';
 import { md5Hex } from '../../common/md5.ts';
 import { ExternalControllerStatus, type Tun } from '../../models/core-settings.ts';
-import { ProxyGroup } from '../../models/profile-config.ts';
+import { ProxyGroup } from '../../models/proxy-group.ts';
 import type { MakeRealProfileState } from '../../models/task-data.ts';
 import { mergeDns, mergeHosts } from './dns.ts';
 import { mapIn, type YamlMap } from './parts.ts';
@@ -44,7 +44,7 @@ export function finalConfig(state: MakeRealProfileState): { yaml: string; md5: s
       geosite: patch.geoXUrl.geosite,
     },
     'global-ua': patch.globalUa ?? state.defaultUA,
-    hosts: mergeHosts(mapIn(raw, 'hosts'), patch.hosts),
+    hosts: mergeHosts(raw, patch.hosts),
     dns: mergeDns(mapIn(raw, 'dns'), { ...state, dns: patch.dns }),
     ...(state.proxyGroups.length > 0 && { 'proxy-groups': state.proxyGroups.map(ProxyGroup.write) }),
     rules: mergeRules(raw, state),

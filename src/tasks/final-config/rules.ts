@@ -1,7 +1,10 @@
 /** Rule list of the final configuration. */
-import { fromRuleText, ruleLine } from '../../models/rule-line.ts';
+import { anyList, ruleLines } from '../../../values/profile-fields.ts';
+import { json } from '../../../values/record.ts';
+import { readRule } from '../../../values/rule-line.ts';
+import { ruleLine } from '../../models/rule-line.ts';
 import type { Rule } from '../../models/rule.ts';
-import { textsIn, type YamlMap } from './parts.ts';
+import { partOf, type YamlMap } from './parts.ts';
 
 interface OwnRules {
   /** Replace the profile's rules, unless empty. */
@@ -10,9 +13,12 @@ interface OwnRules {
   addedRules: readonly Rule[];
 }
 
-export function mergeRules(profile: YamlMap, { rules, addedRules }: OwnRules): string[] {
+const items = anyList(json);
+
+/** The core reads the profile's own lines, so they are left as they are. */
+export function mergeRules(profile: YamlMap, { rules, addedRules }: OwnRules): unknown[] {
   if (rules.length > 0) return rules.map(ruleLine);
-  const lines = textsIn(profile, 'rules');
+  const lines = partOf(profile, 'rules', items) ?? [];
   const aimsAtMatch = ({ ruleTarget }: Rule) => ruleTarget?.toUpperCase() === 'MATCH';
   const matchTarget = addedRules.some(aimsAtMatch) ? targetOfLastMatch(lines) : null;
   const added = addedRules.map((rule) =>
@@ -22,8 +28,8 @@ export function mergeRules(profile: YamlMap, { rules, addedRules }: OwnRules): s
 }
 
 /** The profile's catch-all target. */
-function targetOfLastMatch(lines: readonly string[]): string | null {
-  const line = lines.findLast((each) => /^\s*MATCH\s*,.*[^\s,]/.test(each));
-  // The rule is discarded, so it needs no real ID.
-  return line === undefined ? null : fromRuleText(line, 0n).ruleTarget;
-}
+const targetOfLastMatch = (lines: readonly unknown[]) =>
+  ruleLines
+    .read(lines)
+    .map(readRule)
+    .findLast(({ type, target }) => type === 'MATCH' && target !== '')?.target;

@@ -44,7 +44,7 @@ const oldSettings = {
       autoUpdateDuration: 3_600_000_000,
       overwrite: {
         type: 'script',
-        standardOverwrite: { addedRules: [{ id: 'r3', value: 'DOMAIN,b.org,REJECT' }], disabledRuleIds: ['r1', 'unknown'] }, // prettier-ignore
+        standardOverwrite: { addedRules: [{ id: 'r3', value: 'DOMAIN-WILDCARD,*.b.org,REJECT' }], disabledRuleIds: ['r1', 'unknown'] }, // prettier-ignore
         scriptOverwrite: { scriptId: 's1' },
       },
     },
@@ -66,7 +66,7 @@ test('old data is migrated to settings, rows and files, skipping unreadable entr
   expect(await bridge.call('file.readText', appPath.script(script.id))).toBe('const main = 1;');
   const global = await rulesDao.globalRules();
   expect(global.map(ruleLine)).toEqual(['AND,((DOMAIN,a.org),(NETWORK,UDP)),DIRECT']);
-  expect((await rulesDao.addedRules(profile.id)).map(ruleLine)).toEqual(['DOMAIN,b.org,REJECT']);
+  expect((await rulesDao.addedRules(profile.id)).map(ruleLine)).toEqual(['DOMAIN-WILDCARD,*.b.org,REJECT']);
   expect(await rulesDao.disabledRuleIds(profile.id)).toEqual([global[0]!.id]);
 
   expect(config).toMatchObject({

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { ProxyGroup } from '../../../models/profile-config.ts';
+import { ProxyGroup } from '../../../models/proxy-group.ts';
 import { ProxyGroups, proxyGroupsProvider } from '../../../providers/database/proxy-groups.ts';
 import { showPage } from '../../../../testing/show-page.tsx';
 import { openStoredProfile } from '../../../../testing/profile-host.ts';

@@ -3,7 +3,7 @@ import handleIcon from '@material-design-icons/svg/filled/drag_handle.svg?raw';
 import { useAtomValue, useSetAtom } from 'jotai';
 import { overwriteActionProvider } from '../../../actions/profiles/overwrite-action.ts';
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
-import { ProxyGroup } from '../../../models/profile-config.ts';
+import { ProxyGroup } from '../../../models/proxy-group.ts';
 import { ProxyGroups, proxyGroupsProvider } from '../../../providers/database/proxy-groups.ts';
 import { customOverwriteGroupIsValidProvider } from '../../../providers/overwrite.ts';
 import { InfoMessageButton } from '../../../widgets/card/InfoHeader.tsx';

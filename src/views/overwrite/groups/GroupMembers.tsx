@@ -5,7 +5,7 @@ import removeIcon from '@material-design-icons/svg/filled/remove.svg?raw';
 import infoIcon from '@material-design-icons/svg/outlined/info.svg?raw';
 import { useAtomValue } from 'jotai';
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
-import type { ProxyGroup } from '../../../models/profile-config.ts';
+import type { ProxyGroup } from '../../../models/proxy-group.ts';
 import { showMessage } from '../../../navigation/messages.ts';
 import { customOverwriteDateProvider } from '../../../providers/overwrite.ts';
 import { CommonCard } from '../../../widgets/card/CommonCard.tsx';

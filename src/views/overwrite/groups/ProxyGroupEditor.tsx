@@ -3,7 +3,7 @@ import checkIcon from '@material-design-icons/svg/outlined/check_circle.svg?raw'
 import { useAtomValue, useSetAtom } from 'jotai';
 import type { ReactNode } from 'react';
 import { useAppLocalizations } from '../../../l10n/localizations.ts';
-import type { ProxyGroup } from '../../../models/profile-config.ts';
+import type { ProxyGroup } from '../../../models/proxy-group.ts';
 import { GroupType } from '../../../models/proxies.ts';
 import { showMessage } from '../../../navigation/messages.ts';
 import { ProxyGroups } from '../../../providers/database/proxy-groups.ts';

@@ -1,6 +1,7 @@
 /** The differences between a group's proxy members and its provider members. */
 import type { AppLocalizations } from '../../../l10n/localizations.ts';
-import type { BraskConfig, CustomOverwriteDate, ProxyGroup } from '../../../models/profile-config.ts';
+import type { BraskConfig, CustomOverwriteDate } from '../../../models/profile-config.ts';
+import type { ProxyGroup } from '../../../models/proxy-group.ts';
 import { GroupType } from '../../../models/proxies.ts';
 import { RuleTarget } from '../../../models/rule.ts';
 import {

@@ -63,6 +63,15 @@ test("a MATCH rule's content follows its target", async () => {
   expect(await storedRules()).toMatchObject([{ content: 'DIRECT' }]);
 });
 
+test('a rule of an unknown type keeps it when its target changes', async () => {
+  await show('DOMAIN-NEW,a.example,DIRECT,no-resolve');
+  await button(/^DOMAIN-NEW/).click();
+  await button(/^Split strategy/).click();
+  await button(/^South/).click();
+  await button('Save').click();
+  await expect.poll(stored).toEqual(['DOMAIN-NEW,a.example,South,no-resolve']);
+});
+
 test.each([
   ['RULE_SET', 'Rule set', 'ads', 'RULE-SET,ads,DIRECT'],
   ['SUB_RULE', 'Sub rule', 'inner', 'SUB-RULE,(NETWORK,tcp),inner'],
