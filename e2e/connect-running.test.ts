@@ -14,6 +14,7 @@ import type { PatchBraskConfig } from '../src/models/core-settings.ts';
 import { geoItems } from '../src/models/geo-data.ts';
 import { waitingMessages } from '../src/navigation/messages.ts';
 import { currentSSIDProvider } from '../src/providers/device.ts';
+import { httpProvider } from '../src/providers/http-access.ts';
 import { groupsProvider } from '../src/providers/proxies.ts';
 import { checkIpNumProvider, coreStatusProvider } from '../src/providers/running.ts';
 import {
@@ -83,6 +84,36 @@ test('a setting that is changed during a slow setup is not undone by it', async 
   release();
   await setUp;
   await app.expectRunning(true);
+});
+
+test("the app's own requests get through while the proxy moves to another port", async () => {
+  const site = await startSite((_request, response) => response.end('hello'));
+  onTestFinished(() => site.stop());
+  // Requests to 127.0.0.1 would bypass the proxy.
+  const load = () => app.store.get(httpProvider).text(`http://localhost:${site.port}/`);
+  app.port = await freePort();
+  app.changeSettings({ mixedPort: app.port });
+  expect(await load()).toBe('hello');
+  await app.expectRunning(true);
+  expect(await load()).toBe('hello');
+});
+
+test('syncing a profile refreshes the lists of its providers, even if the profile is the same', async () => {
+  const requested: string[] = [];
+  const site = await startSite(({ url = '' }, response) => {
+    requested.push(url);
+    response.end(url === '/list' ? 'proxies: []' : text);
+  });
+  onTestFinished(() => site.stop());
+  const address = `http://127.0.0.1:${site.port}`;
+  const text = `proxy-providers: { L: { type: http, url: "${address}/list" } }${profileText('B')}`;
+  const id = await app.addProfile('B', text, `${address}/profile`);
+  app.store.set(currentProfileIdProvider, id);
+  await expect.poll(() => requested).toEqual(['/list']);
+  await app.expectActive(id, 'B');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  await app.store.get(profilesActionProvider).updateProfile(id);
+  await expect.poll(() => requested).toEqual(['/list', '/profile', '/list']);
 });
 
 test('TUN is never enabled in the core, whatever the settings say', async () => {

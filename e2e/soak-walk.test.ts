@@ -1,9 +1,10 @@
 /**
- * A random walk through starts, stops, switches, edits, restores, crashes, restarts and reloads. After each
+ * A random walk through starts, stops, switches, edits, syncs, restores, crashes, restarts and reloads. After each
  * step the page must show the host's actual state, and a request must take the route that the page shows.
  * `npm run soak COUNT` takes many steps, `npm test` a few.
  */
 import { readdir, readFile, writeFile } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { errors, type Page } from 'playwright-core';
@@ -38,6 +39,12 @@ let site: TestServer;
 const upstreams = new Map<string, TestServer>();
 /** Target of the added rule for the site. It is not read from its page, because leaving that applies the profile. */
 let ruleTarget = 'MATCH';
+/** Traffic left, which the provider writes into the names of its proxies. */
+let gigabytes = 99;
+/** Changes a profile without changing its routes, so that the core is set up again. */
+let revision = 0;
+/** How the provider's server responds to the next request for a profile. */
+let nextResponse: 'good' | 'error' | 'late' = 'good';
 /** The routes that requests have taken. */
 const routes = new Set<string>();
 
@@ -56,20 +63,44 @@ async function addProfile(name: string) {
 async function corrupt(proxy: string) {
   const folder = join(host.facts.home, 'profiles');
   for (const name of await readdir(folder)) {
+    if (!name.endsWith('.yaml')) continue;
     const text = await readFile(join(folder, name), 'utf8');
-    await writeFile(join(folder, name), text.replace(`[${proxy},`, '[Nope,'));
+    await writeFile(join(folder, name), text.replace(`[${proxy} `, '[Nope '));
   }
 }
 
+const lists = new Map([
+  ['short', 'a.example'],
+  // Takes the core about a second to set up.
+  ['long', Array.from({ length: 150_000 }, (_, i) => `${i}.example`).join('\n')],
+]);
+
 function profileText(name: string): string {
   const names = sides.map((side) => `${name} ${side}`);
+  const shownName = (each: string) => `${each} ${gigabytes} GB`;
   const proxies = names.map(
-    (each) => `{ name: ${each}, type: socks5, server: 127.0.0.1, port: ${upstreams.get(each)!.port} }`,
+    (each) =>
+      `{ name: ${shownName(each)}, type: socks5, server: 127.0.0.1, port: ${upstreams.get(each)!.port} }`,
   );
+  const list = `http://127.0.0.1:${subscription.port}/${name === 'South' ? 'long' : 'short'}`;
   return `
 proxies: [${proxies.join()}]
-proxy-groups: [{ name: Proxy, type: select, proxies: [${names.join()}] }]
-rules: ["MATCH,Proxy"]`;
+proxy-groups: [{ name: Proxy, type: select, proxies: [${names.map(shownName).join()}] }]
+rule-providers: { blocked: { type: http, behavior: domain, format: text, url: "${list}" } }
+rules: ["RULE-SET,blocked,REJECT", "MATCH,Proxy"]
+revision: ${revision++}`;
+}
+
+/** The provider's server. */
+async function respond({ url = '' }: IncomingMessage, response: ServerResponse): Promise<void> {
+  const name = url.slice(1);
+  if (lists.has(name)) return void response.end(lists.get(name));
+  const kind = nextResponse;
+  nextResponse = 'good';
+  const text = kind === 'error' ? '{"status":"fail","message":"Token is expired"}' : profileText(name);
+  if (kind === 'late') await sleep(2000);
+  response.setHeader('content-disposition', `attachment; filename=${name}`);
+  response.end(text);
 }
 
 /** Opens a page of the tools, does the work there, and goes back. */
@@ -121,13 +152,11 @@ beforeAll(async () => {
   site = await startSite((_request, response) => response.end('hello'));
   for (const name of profiles)
     for (const side of sides) upstreams.set(`${name} ${side}`, await startSocks5());
-  subscription = await startSite(({ url = '' }, response) => {
-    const name = url.slice(1);
-    response.setHeader('content-disposition', `attachment; filename=${name}`);
-    response.end(profileText(name));
-  });
+  subscription = await startSite((request, response) => void respond(request, response));
   host = await startHost({ folder: await newDataFolder(port) });
   page = await openPage(host.address);
+  const failedSync = page.getByRole('dialog', { name: 'tip' }).filter({ hasNotText: 'success' });
+  await page.addLocatorHandler(failedSync, () => failedSync.getByRole('button', { name: 'Confirm' }).click());
   await button('Agree').click();
   for (const name of profiles) await addProfile(name);
   await corrupt('Broken left');
@@ -181,6 +210,18 @@ async function pick() {
   }
 }
 
+/** Does nothing while the profile is being synced. Leaves out the broken one, which this would repair. */
+async function sync(response: typeof nextResponse = 'good') {
+  await open('Profiles');
+  const profile = button(anyOf(['North', 'South'])).first();
+  await profile.waitFor();
+  const menu = profile.locator('..').getByRole('button', { name: 'Show menu' });
+  if (!(await menu.isVisible())) return;
+  await menu.click();
+  nextResponse = response;
+  await page.getByRole('menuitem', { name: 'Sync' }).click();
+}
+
 const walk: Record<string, () => Promise<unknown>> = {
   tap,
   // The button debounces for 300 ms, so the second tap arrives while the first is in flight.
@@ -194,6 +235,17 @@ const walk: Record<string, () => Promise<unknown>> = {
     await button(anyOf(profiles)).first().click();
   },
   pick,
+  'sync, then pick during the set-up': async () => {
+    await sync();
+    await sleep(500 + random() * 1000);
+    await pick();
+  },
+  'sync renamed proxies': () => {
+    gigabytes--;
+    return sync();
+  },
+  'sync with an error': () => sync('error'),
+  'sync with a late response': () => sync('late'),
   mode: async () => {
     await open('Dashboard');
     await page.getByRole('radio', { name: anyOf(['Rule', 'Rule', 'Global', 'Direct']) }).click();
@@ -217,7 +269,7 @@ async function currentProfile(): Promise<string> {
 async function markedProxy(group: string): Promise<string> {
   const card = (await openGroup(group)).getByRole('button', { pressed: true });
   const name = (await card.getAttribute('aria-label', { timeout: 5000 }))!;
-  return name === 'Proxy' ? markedProxy(name) : name;
+  return name === 'Proxy' ? markedProxy(name) : name.replace(/ \d+ GB$/, '');
 }
 
 /** The route according to the page: DIRECT, REJECT or the name of a proxy. */

@@ -1,7 +1,7 @@
 /** Startup of the real page: the stored state that it finds, and the device's events. */
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../bridge/client.ts';
 import { fetchBy, freePort, startSite } from '../testing/servers.ts';
@@ -233,6 +233,24 @@ test('a setting that is changed right before a reload is kept', async () => {
   await button('Show labels').click();
   await page.reload();
   await expect.poll(() => readFile(preferencesFile(), 'utf8')).toContain('\\"showLabel\\":true');
+});
+
+test('a proxy and a mode that are chosen right before the page is closed reach the core', async () => {
+  const { id } = await storeApp({ autoRun: true });
+  const groups = 'proxy-groups: [{ name: G, type: select, proxies: [DIRECT, REJECT] }]';
+  await bridge.call('file.write', appPath.profile(id), `${groups}\nrules: ["MATCH,G"]`);
+  page = await openPage(host.address);
+  await expectTraffic(true);
+  const choose = async (place: string, choice: () => Locator) => {
+    await page.getByRole('navigation').getByRole('button', { name: place }).click();
+    await choice().click();
+    await page.close();
+  };
+  await choose('Proxies', () => button('REJECT'));
+  await expectTraffic(false);
+  page = await openPage(host.address);
+  await choose('Dashboard', () => page.getByRole('radio', { name: 'Direct' }));
+  await expectTraffic(true);
 });
 
 test('settings that cannot be read give the error screen, whose details can be copied', async () => {

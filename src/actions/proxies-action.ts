@@ -3,7 +3,7 @@ import { commonPrint } from '../common/app-log.ts';
 import { action, Action } from '../common/atoms.ts';
 import { firstNonBlank } from '../common/collections.ts';
 import { debouncer, retry } from '../common/timing.ts';
-import { coreController } from '../core/core-controller.ts';
+import { coreController, NoResponse } from '../core/core-controller.ts';
 import { Delay, updatingProviderKey, type ExternalProvider, type Group } from '../models/proxies.ts';
 import { selectedMapProvider } from '../providers/current-profile.ts';
 import {
@@ -40,7 +40,8 @@ class ProxiesAction extends Action {
     const isEmpty = (groups: Group[]) => groups.length === 0 && round === this.#round;
     const groups = await retry(() => this.#loadGroups(), isEmpty).catch((error: unknown) => {
       commonPrint.log(`updateGroups error: ${String(error)}`, 'warning');
-      return [];
+      // A core that has crashed comes back with the same groups.
+      return error instanceof NoResponse ? this.get(groupsProvider) : [];
     });
     if (round === this.#round) this.set(groupsProvider, groups);
   }
@@ -74,6 +75,11 @@ class ProxiesAction extends Action {
       await this.changeProxy(group, proxy);
       this.updateGroupsDebounce();
     });
+  }
+
+  /** Sends the pending selections now. */
+  sendSelections(): void {
+    for (const change of this.#changes.values()) void change.flush();
   }
 
   /** An empty proxy name leaves the choice to the group. */

@@ -1,11 +1,12 @@
 /** The connect and disconnect flows, from the tap on "start" to flowing traffic. The steps are in connect/. */
+import { atom } from 'jotai';
 import { now } from '../../values/time.ts';
 import { commonPrint } from '../common/app-log.ts';
-import { action, Action } from '../common/atoms.ts';
+import { action, Action, holder } from '../common/atoms.ts';
 import { debouncer } from '../common/timing.ts';
 import { coreController } from '../core/core-controller.ts';
 import { service } from '../core/service.ts';
-import { currentAppLocalizations } from '../l10n/localizations.ts';
+import { appLocalizationsProvider } from '../l10n/localizations.ts';
 import type { Mode } from '../models/core-settings.ts';
 import { currentProfileProvider, profileProvider } from '../providers/current-profile.ts';
 import { networkDetectionProvider } from '../providers/network-detection.ts';
@@ -16,7 +17,7 @@ import {
   patchBraskConfigProvider,
 } from '../providers/settings.ts';
 import { activeProfileIdProvider } from '../providers/setup-input.ts';
-import { applyProfile, applySettings, isCoreUpToDate } from './connect/apply-profile.ts';
+import { applyProfile, isCoreUpToDate } from './connect/apply-profile.ts';
 import { connectCore } from './connect/connect-core.ts';
 import { buildFinalConfig } from './connect/gather-config.ts';
 import { runClockProvider } from './connect/run-clock.ts';
@@ -24,14 +25,17 @@ import { startVpn, stopVpn } from './connect/switch-vpn.ts';
 import { proxiesActionProvider } from './proxies-action.ts';
 import { safeRun, showError } from './safe-run.ts';
 
+/** Says why there is nothing to start. The panel's shell replaces it, because nobody can add a profile there. */
+export const noProfileTextProvider = holder(atom((get) => get(appLocalizationsProvider).nullProfileDesc));
+
 class SetupAction extends Action {
   /** The latest requested start or stop. The next one aborts it. */
   #statusChange: AbortController | null = null;
   #inFlight = Promise.resolve();
+  #recovery: Promise<void> | null = null;
   readonly #clock = this.get(runClockProvider);
   readonly #apply = debouncer();
   readonly #applyAfterStart = debouncer();
-  readonly #update = debouncer();
 
   /** Starts or stops the proxy; the last call wins. A failed start shows the error and ends up stopped. */
   updateStatus(start: boolean): Promise<void> {
@@ -65,7 +69,7 @@ class SetupAction extends Action {
 
   /** Without a profile the core would keep running its previous one. */
   #requireProfile(): void {
-    if (!this.get(currentProfileProvider)) throw new Error(currentAppLocalizations().nullProfileDesc);
+    if (!this.get(currentProfileProvider)) throw new Error(this.get(this.get(noProfileTextProvider)));
   }
 
   async #startClock(signal: AbortSignal): Promise<void> {
@@ -99,6 +103,16 @@ class SetupAction extends Action {
     });
   }
 
+  /**
+   * Call before using the core's proxies, because a crashed core comes back only with the next start. Returns whether the
+   * core has a profile; if not, the user has been shown why.
+   */
+  async recoverCore(): Promise<boolean> {
+    const hasProfile = () => service.isConnected && this.get(activeProfileIdProvider) !== null;
+    if (!hasProfile()) await (this.#recovery ??= this.prepareCore().finally(() => (this.#recovery = null)));
+    return hasProfile();
+  }
+
   /** Pauses a started proxy on an excluded Wi-Fi network, and resumes it elsewhere. */
   followSuspend(): Promise<void> {
     const signal = this.#statusChange?.signal;
@@ -111,7 +125,9 @@ class SetupAction extends Action {
   /** Applies a newly selected profile. On failure, switches back to the one that the core still runs. */
   async switchProfile(): Promise<void> {
     const chosen = this.get(currentProfileIdProvider);
-    await applyProfile(this, { force: true }).catch(async (error: unknown) => {
+    // After a crash there is no core yet.
+    const switched = connectCore(this).then(() => applyProfile(this, { force: true }));
+    await switched.catch(async (error: unknown) => {
       showError(error);
       await this.#inFlight;
       if (chosen !== this.get(currentProfileIdProvider)) return;
@@ -124,11 +140,6 @@ class SetupAction extends Action {
   /** Call after the current profile has changed. Sends nothing if the configuration is the same. */
   applyProfileDebounce(): void {
     this.#apply.call(() => service.isConnected && applyProfile(this).catch(showError));
-  }
-
-  /** Call after the core settings have changed. */
-  updateConfigDebounce(): void {
-    this.#update.call(() => applySettings(this).catch(showError));
   }
 
   changeMode(mode: Mode): void {

@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bridge } from '../../bridge/client.ts';
+import { Statement } from '../../bridge/contract.ts';
 import { fillDisk } from '../../testing/full-disk.ts';
 import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { appPath } from '../common/app-path.ts';
@@ -67,6 +68,7 @@ test('clearing the data removes all files and secrets', async () => {
   store.get(storeActionProvider).savePreferencesDebounce();
   await store.get(storeActionProvider).savePreferencesNow();
   await bridge.call('file.write', appPath.config, 'secret-key: a');
+  await bridge.call('sql.run', appPath.profileIndex, [Statement({ sql: 'CREATE TABLE owners (id)' })]);
   const exit = vi.spyOn(store.get(systemActionProvider), 'exit').mockImplementation(() => {});
   await store.get(storeActionProvider).clearData();
   expect(exit).toHaveBeenCalled();

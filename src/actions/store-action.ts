@@ -7,6 +7,7 @@ import { action, Action } from '../common/atoms.ts';
 import { debouncer } from '../common/timing.ts';
 import { service } from '../core/service.ts';
 import { database } from '../database/database.ts';
+import { deleteSqliteFile } from '../database/delete-sqlite-file.ts';
 import { profilesDao } from '../database/profiles-dao.ts';
 import { scriptsDao } from '../database/scripts-dao.ts';
 import { appLocalizationsProvider } from '../l10n/localizations.ts';
@@ -51,9 +52,9 @@ class StoreAction extends Action {
     await preferences.clearPreferences();
     commonPrint.log('clear preferences');
     await database().close();
+    await Promise.all([appPath.database, appPath.profileIndex].map(deleteSqliteFile));
     const { profiles, scripts, config, backup, restore, temporary, icons } = appPath;
-    const files = ['', '-wal', '-shm'].map((ending) => appPath.database + ending);
-    await deleteAll([...files, profiles, scripts, config, backup, restore, temporary, icons]);
+    await deleteAll([profiles, scripts, config, backup, restore, temporary, icons]);
     await bridge.call('secret.clear');
     // A settings change may have been saved in the meantime.
     this.#save.cancel();

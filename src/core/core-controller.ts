@@ -111,17 +111,19 @@ export const coreController = {
 
   async getProxies(): Promise<ProxiesData> {
     const response = await request('getProxies');
-    return response === null ? ProxiesData({ proxies: new Map(), all: [] }) : ProxiesData.read(response);
+    if (response === null) throw new NoResponse();
+    return ProxiesData.read(response);
   },
   /** An empty proxy name leaves the choice to the group. */
   changeProxy: (groupName: string, proxyName: string) =>
     request('changeProxy', writeJson(ChangeProxyParams({ groupName, proxyName }))),
+  /** The value is null if the core does not respond. */
   async getDelay(testUrl: string, proxyName: string): Promise<Delay> {
     const response = await requestJson(
       'asyncTestDelay',
       writeJson(DelayParams({ proxyName, timeout: delayTimeout, testUrl })),
     );
-    return response === null ? Delay({ name: proxyName, url: testUrl, value: -1 }) : Delay.read(response);
+    return response === null ? Delay({ name: proxyName, url: testUrl, value: null }) : Delay.read(response);
   },
 
   /** Bytes transferred in the last second; with `onlyProxy`, only proxied traffic. */

@@ -1,9 +1,8 @@
 /** Handles the core's events, and sends it profile switches and changed settings. */
-import { bridge } from '../../bridge/client.ts';
-import { abortProfileDownload } from '../actions/connect/apply-profile.ts';
+import { abortProfileDownload, applySettings } from '../actions/connect/apply-profile.ts';
 import { coreActionProvider } from '../actions/core-action.ts';
 import { proxiesActionProvider } from '../actions/proxies-action.ts';
-import { errorText } from '../actions/safe-run.ts';
+import { errorText, showError } from '../actions/safe-run.ts';
 import { setupActionProvider } from '../actions/setup-action.ts';
 import { derived, listen, type Store } from '../common/atoms.ts';
 import { FixedList } from '../common/fixed-list.ts';
@@ -12,6 +11,7 @@ import { coreController } from '../core/core-controller.ts';
 import { listenToCore, type CoreEventListener } from '../core/core-events.ts';
 import { service } from '../core/service.ts';
 import type { TrackerInfo } from '../models/connections.ts';
+import { onReconnect, onVisibilityChange } from '../native/lifecycle.ts';
 import { showNotifier } from '../navigation/messages.ts';
 import { logsProvider, Requests, requestsProvider } from '../providers/activity.ts';
 import { currentProfileProvider } from '../providers/current-profile.ts';
@@ -38,18 +38,18 @@ const profileSourceProvider = derived((get) => {
 });
 
 export function coreManager(store: Store): () => void {
-  const setup = store.get(setupActionProvider);
   const stops = [
     listenToCore(eventHandlers(store)),
     listen(store, currentProfileIdProvider, () => followProfile(store)),
     // A restore can change a profile's file, selections and overrides without changing its ID.
     listen(store, restoreCountProvider, () => followProfile(store)),
     listen(store, profileSourceProvider, () => abortProfileDownload(store)),
-    listen(store, updateParamsProvider, () => setup.updateConfigDebounce()),
+    followSettings(store),
     listen(store, wantsLogsProvider, (on) => on !== null && void coreController.streamLogs(on), {
       now: true,
     }),
-    followConnection(store),
+    // The host may have restarted and lost its core.
+    onReconnect(() => void store.get(coreActionProvider).checkCore()),
     service.onTimeout(() => void store.get(coreActionProvider).checkCore()),
   ];
   return () => stops.forEach((stop) => stop());
@@ -90,11 +90,17 @@ function followProfile(store: Store): void {
   void store.get(setupActionProvider).switchProfile();
 }
 
-/** After a reconnect, the host may have restarted and lost its core. */
-function followConnection(store: Store): () => void {
-  let wasLost = false;
-  return bridge.onState((state) => {
-    if (state === 'connected' && wasLost) void store.get(coreActionProvider).checkCore();
-    wasLost = state === 'connecting';
-  });
+/** Sends changed settings once they have settled. */
+function followSettings(store: Store): () => void {
+  const update = debouncer();
+  const stops = [
+    listen(store, updateParamsProvider, () => update.call(() => applySettings(store).catch(showError))),
+    onVisibilityChange((isVisible) => {
+      if (isVisible || !service.isConnected) return;
+      // A hidden page may never be shown again, so settings and selections cannot wait, not even for a set-up in flight.
+      void coreController.updateConfig(store.get(updateParamsProvider));
+      store.get(proxiesActionProvider).sendSelections();
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
 }

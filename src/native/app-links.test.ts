@@ -32,9 +32,16 @@ test('each link offers its URL once: the one that opened the app, and every late
   await vi.waitFor(() => expect(logged.filter((line) => line.includes('onAppLink'))).toHaveLength(2));
   await openLink('lumvane://other?url=https://site.test/b');
   await vi.waitFor(() => expect(logged.filter((line) => line.includes('onAppLink'))).toHaveLength(3));
-  await openLink('other://install-config/?url=https://site.test/c');
-  await vi.waitFor(() => expect(offered).toHaveBeenCalledTimes(2));
-  expect(offered.mock.calls).toEqual([['https://site.test/a?token=secret'], ['https://site.test/c']]);
+  await openLink('lumvane://install-config?url=');
+  await openLink('other://install-config/?url=https://site.test/c%0A');
+  // Read from right to left, this looks like a page of example.com.
+  await openLink('lumvane://install-config?url=http://%E2%80%AEmoc.elpmaxe@site.test/a');
+  await vi.waitFor(() => expect(offered).toHaveBeenCalledTimes(3));
+  expect(offered.mock.calls).toEqual([
+    ['https://site.test/a?token=secret'],
+    ['https://site.test/c'],
+    ['http://%E2%80%AEmoc.elpmaxe@site.test/a'],
+  ]);
   expect(logged.join()).not.toContain('secret');
   stop();
   stopLog();

@@ -1,7 +1,7 @@
 /** Deep links that open the app. */
 import { bridge } from '../../bridge/client.ts';
 import { commonPrint } from '../common/app-log.ts';
-import { schemeAndHost } from '../common/http/url.ts';
+import { isUrl, schemeAndHost } from '../common/http/url.ts';
 
 /**
  * Calls the handler with the configuration URL of each link, including the link that opened the app. Returns the
@@ -31,7 +31,9 @@ export function listenForAppLinks(handler: (url: string) => void): () => void {
   };
 }
 
+/** Normalized, because the user is asked about this URL: raw, it could hide its real host behind control characters. */
 function offeredUrl(link: string): string | null {
   const url = URL.canParse(link) ? new URL(link) : null;
-  return url?.host === 'install-config' ? url.searchParams.get('url') : null;
+  const offered = (url?.host === 'install-config' && url.searchParams.get('url')?.trim()) || '';
+  return isUrl(offered) ? new URL(offered).href : null;
 }

@@ -6,15 +6,16 @@ import { firstNonBlank } from '../common/collections.ts';
 import { schemeAndHost } from '../common/http/url.ts';
 import { Http, HttpFailure } from '../common/http/http.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
-import { isListeningProvider } from './running.ts';
 import { patchBraskConfigProvider } from './settings.ts';
+import { listeningPortProvider } from './setup-input.ts';
 
 /** Many providers return a configuration in the core's format only if the user agent names the core. */
 export const userAgentText = `Lumvane/v${packageInfo.version} brask Platform/android`;
 
-const proxyProvider = derived((get) =>
-  get(isListeningProvider) ? `http://127.0.0.1:${get(patchBraskConfigProvider).mixedPort}` : null,
-);
+const proxyProvider = derived((get) => {
+  const port = get(listeningPortProvider);
+  return port === null ? null : `http://127.0.0.1:${port}`;
+});
 const userAgentProvider = derived((get) =>
   firstNonBlank(get(patchBraskConfigProvider).globalUa, userAgentText),
 );

@@ -7,6 +7,7 @@ import { withRouteMode, type PatchBraskConfig, type TunStack } from '../models/c
 import type { VpnProps } from '../models/settings.ts';
 import { SharedState, VpnOptions } from '../models/shared-state.ts';
 import { currentProfileProvider, profileProvider } from './current-profile.ts';
+import { isListeningProvider } from './running.ts';
 import {
   appSettingProvider,
   currentProfileIdProvider,
@@ -71,7 +72,9 @@ export const vpnStateProvider = derived((get): VpnState => ({
 /** The settings that a running core applies immediately. */
 export const updateParamsProvider = derived((get) => {
   const patch = get(patchBraskConfigProvider);
-  return UpdateParams({ ...patch, tun: withRouteMode(patch.tun, get(networkSettingProvider).routeMode) });
+  // The VPN service owns the tunnel, never the core.
+  const tun = { ...patch.tun, enable: false };
+  return UpdateParams({ ...patch, tun: withRouteMode(tun, get(networkSettingProvider).routeMode) });
 });
 
 /** The VPN settings at the time of the last set-up. */
@@ -84,6 +87,13 @@ export const activeProfileIdProvider = holder<bigint | null>(null);
 export const failedProfileProvider = holder<bigint | null>(null);
 /** The settings that the core accepted last. */
 export const activeSettingsProvider = holder<PatchBraskConfig | null>(null);
+
+/** The port where the core accepts requests, which follows a changed setting only once the core has; null without one. */
+export const listeningPortProvider = derived((get) => {
+  // After a reload, a running core has the settings as they were saved.
+  const { mixedPort } = get(activeSettingsProvider) ?? get(patchBraskConfigProvider);
+  return get(isListeningProvider) ? mixedPort : null;
+});
 
 /** False when the core can only list the proxies of another profile: the current one is gone, or was never accepted. */
 export const hasOwnProxiesProvider = derived((get) => {

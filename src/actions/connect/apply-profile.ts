@@ -28,6 +28,7 @@ import { downloadIfMissing } from '../profiles/profile-download.ts';
 import { proxiesActionProvider } from '../proxies-action.ts';
 import { errorText, loadingRun, showError } from '../safe-run.ts';
 import { writeFinalConfig } from './gather-config.ts';
+import { refreshOldLists } from './refresh-lists.ts';
 import { liveSettings, revertRejectedPorts, revertRejectedUpdate } from './rejected-settings.ts';
 
 /** Each queued task reads the profile and settings when it starts. */
@@ -70,6 +71,8 @@ async function applyCurrent(access: Access, options: ApplyOptions): Promise<void
     const unwanted = AbortSignal.any(signal ? [signal, download.signal] : [download.signal]);
     if (profile) await downloadIfMissing(access, profile, unwanted);
     await setUp(access, profile?.id ?? null, force);
+    // Not awaited: traffic need not wait for the lists.
+    if (profile) void refreshOldLists(access);
   } catch (error) {
     signal?.throwIfAborted();
     if (download.signal.aborted) return applyCurrent(access, options);
@@ -118,9 +121,7 @@ export function applySettings(access: Access): Promise<void> {
   const { get, set } = access;
   return get(queueProvider)(async () => {
     const settings = get(patchBraskConfigProvider);
-    const { tun, ...params } = get(updateParamsProvider);
-    // The VPN service owns the tunnel, never the core.
-    const problem = await coreController.updateConfig({ ...params, tun: { ...tun, enable: false } });
+    const problem = await coreController.updateConfig(get(updateParamsProvider));
     if (problem) {
       revertRejectedUpdate(access, settings);
       throw new Error(problem);

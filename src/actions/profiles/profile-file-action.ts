@@ -3,6 +3,7 @@ import { bridge } from '../../../bridge/client.ts';
 import { appPath } from '../../common/app-path.ts';
 import { action, Action } from '../../common/atoms.ts';
 import { coreController, NoResponse } from '../../core/core-controller.ts';
+import { currentAppLocalizations } from '../../l10n/localizations.ts';
 import { displayLabel, type Profile } from '../../models/profile.ts';
 import { picker } from '../../native/picker.ts';
 import { profileProvider } from '../../providers/current-profile.ts';
@@ -59,9 +60,11 @@ class ProfileFileAction extends Action {
 
   /** Returns whether the file was saved. */
   async export(profile: Profile): Promise<boolean> {
-    const path = await safeRun(async () =>
-      picker.saveFile(displayLabel(profile), (await this.read(profile.id)) ?? ''),
-    );
+    const path = await safeRun(async () => {
+      const file = await this.read(profile.id);
+      if (!file) throw new Error(currentAppLocalizations().profileFileMissing);
+      return picker.saveFile(displayLabel(profile), file);
+    });
     return typeof path === 'string';
   }
 }

@@ -17,9 +17,15 @@ import { groupsProvider } from '../../providers/proxies.ts';
 import { currentProfileIdProvider } from '../../providers/settings.ts';
 import { disconnectCore } from '../connect/connect-core.ts';
 import { setupActionProvider } from '../setup-action.ts';
+import { profileFileActionProvider } from './profile-file-action.ts';
 import { profilesActionProvider } from './profiles-action.ts';
 
 const good = 'proxies: [{ name: a, type: direct }]\nrules: ["MATCH,a"]';
+const responses = new Map([
+  ['/bad', 'rules: ["MATCH,missing"]'],
+  ['/error', '{"status":"fail","message":"Token is expired"}'],
+  ['/new', `${good}\nport: 1`],
+]);
 /** Runs during the next download. */
 let meanwhile: () => Promise<unknown> = async () => {};
 const requested: string[] = [];
@@ -27,7 +33,7 @@ const server = createServer((request, response) => {
   requested.push(request.url!);
   void meanwhile().then(() => {
     response.setHeader('subscription-userinfo', 'upload=1; total=9');
-    response.end(request.url === '/bad' ? 'rules: ["MATCH,missing"]' : good);
+    response.end(responses.get(request.url!) ?? good);
   });
 }).listen(0, '127.0.0.1');
 const address = (path: string) => `http://127.0.0.1:${(server.address() as AddressInfo).port}${path}`;
@@ -52,7 +58,10 @@ beforeEach(async () => {
 
 const profiles = () => store.get(profilesActionProvider);
 const stored = (id: bigint) => store.get(profileProvider(id));
-const hasFile = async (id: bigint) => (await bridge.call('file.stat', appPath.profile(id))) !== null;
+const fileOf = async (id: bigint) => {
+  const bytes = await bridge.call('file.read', appPath.profile(id));
+  return bytes && new TextDecoder().decode(bytes);
+};
 async function add(profile: Partial<Profile>): Promise<bigint> {
   const added = { ...newProfile({ url: address('/good') }), ...profile };
   await profiles().putProfile(added);
@@ -67,7 +76,7 @@ test('the first added profile becomes current; a rejected one is not stored', as
   const [first, second] = store.get(profilesProvider);
   expect([first?.label, second?.subscriptionInfo?.total]).toEqual([String(first?.id), 9n]);
   expect(store.get(currentProfileIdProvider)).toBe(first?.id);
-  expect(await hasFile(second!.id)).toBe(true);
+  expect(await fileOf(second!.id)).toBe(good);
 
   await profiles().addProfileFromUrl(address('/bad'));
   const question = waitingMessages.questions.items.get().at(-1)!;
@@ -85,7 +94,33 @@ test('a download keeps concurrent edits, and does not bring back a deleted profi
 
   meanwhile = () => profiles().deleteProfile(id);
   await profiles().updateProfile(id);
-  expect([stored(id), await hasFile(id)]).toEqual([null, false]);
+  expect([stored(id), await fileOf(id)]).toEqual([null, null]);
+});
+
+test.each(['/bad', '/error'])('a working profile survives the response of %s', async (path) => {
+  const id = await add({});
+  await profiles().updateProfile(id);
+  await store.set(Profiles.updateProfile, id, (profile) => ({ ...profile, url: address(path) }));
+  await expect(profiles().updateProfile(id)).rejects.toThrow();
+  expect(await fileOf(id)).toBe(good);
+});
+
+test.each([
+  { change: 'a new URL', late: '/old', path: '/new', file: null },
+  { change: 'a new URL', late: '/bad', path: '/new', file: null },
+  { change: 'an edited file', late: '/old', path: '/old', file: `${good}\nport: 2` },
+])('the late response of $late does not undo $change', async ({ late, path, file }) => {
+  const id = await add({ label: 'Work', url: address(late) });
+  const wanted = file ?? responses.get(path);
+  meanwhile = async () => {
+    meanwhile = async () => {};
+    const fields = { ...stored(id)!, url: address(path) };
+    const bytes = file === null ? null : new TextEncoder().encode(file);
+    await store.get(profileFileActionProvider).save(id, fields, bytes);
+    await vi.waitFor(async () => expect(await fileOf(id)).toBe(wanted));
+  };
+  await profiles().updateProfile(id);
+  expect(await fileOf(id)).toBe(wanted);
 });
 
 test('auto-update refreshes only the profiles that are due, and continues after a failure', async () => {

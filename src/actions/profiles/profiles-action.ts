@@ -50,7 +50,8 @@ class ProfilesAction extends Action {
 
   async addProfileFromUrl(url: string): Promise<void> {
     await this.#add(async () => {
-      const profile = newProfile({ url });
+      // Without the line breaks and blanks of a pasted or scanned URL.
+      const profile = newProfile({ url: new URL(url).href });
       return (await updateProfileFromUrl(this, profile))(profile);
     });
   }

@@ -65,8 +65,7 @@ export function EditProfileView({ profile }: { profile: Profile }) {
   const field = (name: 'label' | 'url' | 'interval') => ({
     value: form[name],
     error: isChecked ? problems[name] : undefined,
-    // The URL field is multi-line, but a URL must not contain line breaks.
-    onChanged: (value: string) => setForm((now) => ({ ...now, [name]: value.replaceAll('\n', '') })),
+    onChanged: (value: string) => setForm((now) => ({ ...now, [name]: value })),
     onSubmitted: () => focusNextField(rows.current!),
   });
   return (

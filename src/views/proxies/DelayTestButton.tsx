@@ -2,7 +2,6 @@
 import pingIcon from '@material-design-icons/svg/filled/network_ping.svg?raw';
 import { useStore } from 'jotai';
 import { useState } from 'react';
-import { proxiesActionProvider } from '../../actions/proxies-action.ts';
 import type { Access } from '../../common/atoms.ts';
 import { batch } from '../../common/collections.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
@@ -10,14 +9,15 @@ import type { Group } from '../../models/proxies.ts';
 import { shownGroupProvider, SortNum } from '../../providers/proxies-view.ts';
 import { CommonFloatingActionButton } from '../../widgets/control/CommonFloatingActionButton.tsx';
 import css from './DelayTestButton.module.css';
+import { testDelays } from './test-delays.ts';
 
 /** Tests 100 proxies at a time, then re-sorts the groups. */
-async function delayTest({ get, set }: Access, group: Group | null): Promise<void> {
+async function delayTest(access: Access, group: Group | null): Promise<void> {
   try {
     for (const proxies of batch(group?.all ?? []))
-      await get(proxiesActionProvider).proxyDelayTest(proxies.map(({ name }) => name), group!.testUrl); // prettier-ignore
+      await testDelays(access, proxies.map(({ name }) => name), group!.testUrl); // prettier-ignore
   } finally {
-    set(SortNum.add);
+    access.set(SortNum.add);
   }
 }
 

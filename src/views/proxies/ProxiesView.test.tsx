@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { fromSeconds, now } from '../../../values/time.ts';
 import { proxiesActionProvider } from '../../actions/proxies-action.ts';
+import { setupActionProvider } from '../../actions/setup-action.ts';
 import { newStore, type Store } from '../../common/atoms.ts';
 import { deferred } from '../../common/timing.ts';
 import { connectComponentHost } from '../../../testing/component-host.ts';
@@ -35,6 +36,7 @@ beforeEach(async () => {
   const profile = newProfile({ label: 'Work' });
   await store.set(Profiles.replaceAll, [profile]);
   store.set(currentProfileIdProvider, profile.id);
+  vi.spyOn(store.get(setupActionProvider), 'recoverCore').mockResolvedValue(true);
 });
 
 const profile = () => store.get(currentProfileProvider)!;
@@ -132,7 +134,7 @@ test('a card shows its delay, and tests it', async () => {
   ]);
   const test = vi.spyOn(store.get(proxiesActionProvider), 'proxyDelayTest').mockResolvedValue([]);
   await button('599 ms').click();
-  expect(test.mock.calls).toEqual([[['node 0'], '']]);
+  await expect.poll(() => test.mock.calls).toEqual([[['node 0'], '']]);
   expect(profile().selectedMap.size).toBe(0);
 });
 
@@ -143,7 +145,7 @@ test('a group is tested 100 proxies at a time, then re-sorted', async () => {
   store.set(groupsProvider, [group('Select', 'Selector', proxies(250))]);
   await showPage(<ProxiesView />, { store });
   await button('Delay Test').last().click();
-  expect(tested()).toEqual([100]);
+  await expect.poll(tested).toEqual([100]);
   first.resolve([]);
   await expect.poll(() => store.get(sortNumProvider)).toBe(1);
   expect(tested()).toEqual([100, 100, 50]);

@@ -5,7 +5,7 @@ import { memo } from 'react';
 import { profilesActionProvider } from '../../actions/profiles/profiles-action.ts';
 import { proxiesActionProvider } from '../../actions/proxies-action.ts';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
-import { isComputedSelection } from '../../models/picked-proxy.ts';
+import { isComputedSelection, takesPick } from '../../models/picked-proxy.ts';
 import type { Group, Proxy } from '../../models/proxies.ts';
 import type { ProxyCardType } from '../../models/settings.ts';
 import { showNotifier } from '../../navigation/messages.ts';
@@ -21,6 +21,7 @@ import { Icon } from '../../widgets/Icon.tsx';
 import { ProgressRing } from '../../widgets/status/CommonCircleLoading.tsx';
 import { TooltipText } from '../../widgets/TooltipText.tsx';
 import css from './ProxyCard.module.css';
+import { testDelays } from './test-delays.ts';
 
 interface MemberProps {
   group: Group;
@@ -52,10 +53,10 @@ function usePick(group: Group, proxy: Proxy) {
   const store = useStore();
   const texts = useAppLocalizations();
   return () => {
-    const isComputed = isComputedSelection(group.type);
-    if (!isComputed && group.type !== 'Selector') return showNotifier(texts.notSelectedTip);
+    if (!takesPick(group.type)) return showNotifier(texts.notSelectedTip);
     // A second tap restores automatic selection.
-    const isFixed = isComputed && store.get(proxyNameProvider(group.name)) === proxy.name;
+    const isFixed =
+      isComputedSelection(group.type) && store.get(proxyNameProvider(group.name)) === proxy.name;
     const picked = isFixed ? '' : proxy.name;
     store.get(profilesActionProvider).updateCurrentSelectedMap(group.name, picked);
     store.get(proxiesActionProvider).changeProxyDebounce(group.name, picked);
@@ -88,7 +89,7 @@ function stateOf(delay: number | null): DelayState {
 
 function ProxyDelay({ group: { testUrl }, proxy: { name } }: MemberProps) {
   const { delayTest, timeout } = useAppLocalizations();
-  const proxies = useAtomValue(proxiesActionProvider);
+  const store = useStore();
   const delay = useAtomValue(delayProvider([name, testUrl]));
   const state = stateOf(delay);
   const content = {
@@ -106,7 +107,7 @@ function ProxyDelay({ group: { testUrl }, proxy: { name } }: MemberProps) {
       title={delayTest}
       aria-label={state === 'untested' ? delayTest : undefined}
       disabled={state === 'testing'}
-      onClick={() => void proxies.proxyDelayTest([name], testUrl)}
+      onClick={() => void testDelays(store, [name], testUrl)}
     >
       <FadeBox id={state} kind="through">
         {content[state]}

@@ -62,7 +62,7 @@ test('apps are selected automatically or from the clipboard, and can be saved wh
   expect(write).toHaveBeenCalledWith('org.example.pay\norg.example.video');
 
   vi.spyOn(window.navigator.clipboard, 'readText').mockResolvedValue(
-    'org.example.mail\norg.gone\norg.example.mail',
+    'org.example.mail\r\norg.gone\r\norg.example.mail\r\n',
   );
   await choose('Action', 'Clipboard import');
   await expect.element(app('Mail')).toBeChecked();

@@ -211,8 +211,8 @@ function usePickingActions(): readonly PopupMenuItemData[] {
     safeRun(() => navigator.clipboard.writeText(currentAccessList(store.get(editedProvider)).join('\n')));
   const paste = () =>
     safeRun(async () => {
-      const text = await navigator.clipboard.readText();
-      if (text) store.set(editedProvider, (now) => withPicks(now, new Set(text.split('\n'))));
+      const names = (await navigator.clipboard.readText()).match(/\S+/g);
+      if (names) store.set(editedProvider, (now) => withPicks(now, new Set(names)));
     });
   return [
     { label: texts.intelligentSelected, onPressed: () => void pickForUser() },

@@ -25,11 +25,12 @@ export function useSwiping(shown: number, onSwiped: (index: number) => void, max
   }, [shown, maxSlide]);
   const stopSliding = () => (isSliding.current = false);
   const handlers = {
-    onScroll: () => setPosition(positionOf(pages.current!)),
+    // Also fires once after the container has been hidden, which clears the ref.
+    onScroll: () => pages.current && setPosition(positionOf(pages.current)),
     onPointerDown: stopSliding,
     onScrollEnd({ target }: UIEvent) {
-      const element = pages.current!;
-      if (target !== element) return;
+      const element = pages.current;
+      if (!element || target !== element) return;
       const index = Math.round(positionOf(element));
       if (index === shown) stopSliding();
       // Not a swipe, but the late end of an earlier slide, or a resize: go on.
