@@ -47,6 +47,8 @@ export default defineConfig({
       },
       {
         extends: true,
+        // Vitest's own entries are absolute globs, which match nothing in a path with parentheses.
+        optimizeDeps: { entries: ['src/**/*.test.tsx', 'testing/setup/components.ts'] },
         test: {
           name: 'components',
           setupFiles: [

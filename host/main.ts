@@ -1,29 +1,19 @@
-/** Starts the host: `main [--base | --brand FILE] --home DIR --port N --page DIR [--origin URL]…`. */
+/** Starts the host. `options.mjs` lists the options. */
 import { chmod, mkdir, realpath, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { parseArgs } from 'node:util';
+import { join, resolve } from 'node:path';
 import { removeUnfinished } from './disk.ts';
 import { chooseEdition, type Edition } from './edition.ts';
 import { geoDataRoutes } from './geo-data.ts';
 import type { Device } from './handlers.ts';
 import { lockDataFolder } from './lock.ts';
+import { readOptions } from './options.mjs';
 import { PhoneFile } from './phone/phone-file.ts';
 import { startServer, type Server } from './server.ts';
 import { startServices } from './services.ts';
 import { StartError } from './start-error.ts';
 
-const { values: options } = parseArgs({
-  options: {
-    base: { type: 'boolean', default: false },
-    brand: { type: 'string' },
-    home: { type: 'string' },
-    port: { type: 'string', default: '7447' },
-    page: { type: 'string', default: join(dirname(fileURLToPath(import.meta.url)), '../page') },
-    origin: { type: 'string', multiple: true, default: [] },
-  },
-});
+const options = readOptions(process.argv.slice(2));
 
 function dataFolder(): string {
   if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData/Roaming');
@@ -61,7 +51,7 @@ async function startIn(folder: string, edition: Edition) {
 
   const file = new PhoneFile(folder);
   await file.read();
-  const port = Number(options.port);
+  const { port, page = join(import.meta.dirname, '../page') } = options;
   // Before the server, so that no page is ever served without its brand.
   const running = await edition.start(folder, port && port + 1);
 
@@ -76,7 +66,7 @@ async function startIn(folder: string, edition: Edition) {
   const services = startServices(device);
   server = await startServer({
     port,
-    page: resolve(options.page),
+    page: resolve(page),
     origins: options.origin,
     // The file may be edited between two loads of the page.
     facts: {
@@ -118,11 +108,18 @@ function stopWith(stop: () => Promise<void>): void {
   setInterval(() => process.ppid !== parent && end(), 500).unref();
 }
 
+function explain(error: unknown): unknown {
+  if (error instanceof StartError) return error.message;
+  const { code, syscall, message } = error as NodeJS.ErrnoException;
+  if (code === 'EADDRINUSE')
+    return `Port ${options.port} is in use. Choose another one: npm start -- --port N`;
+  // What the system refuses, such as writing to the folder, needs no stack trace.
+  return syscall ? message : error;
+}
+
 try {
   stopWith(await start());
 } catch (error) {
-  const { code } = error as NodeJS.ErrnoException;
-  if (code === 'EADDRINUSE') console.error(`Port ${options.port} is in use. Choose another one with --port.`);
-  else console.error(error instanceof StartError ? error.message : error);
+  console.error(explain(error));
   process.exit(1);
 }
