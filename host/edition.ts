@@ -1,10 +1,9 @@
 /** Which app the host serves: a brand's, the sample provider's, or the base app. */
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { parseEnv } from 'node:util';
 import type { BrandValues } from '../bridge/contract.ts';
 import { startPlainSubscription } from '../sample/plain-subscription.ts';
 import { startProvider } from '../sample/provider.ts';
+import { readBrandFile } from './brand-file.ts';
 import type { Route } from './server.ts';
 import { StartError } from './start-error.ts';
 
@@ -26,7 +25,7 @@ interface RunningEdition {
 export function chooseEdition({ base, brand }: { base: boolean; brand?: string }): Edition {
   if (base && brand !== undefined) throw new StartError('Use either --base or --brand, not both.');
   if (base) return baseEdition;
-  return brand === undefined ? sampleEdition : brandEdition(readBrandFile(brand));
+  return brand === undefined ? sampleEdition : brandEdition(brand);
 }
 
 const baseEdition: Edition = {
@@ -47,21 +46,10 @@ const sampleEdition: Edition = {
   },
 };
 
-const brandEdition = (brand: BrandValues): Edition => ({
-  folderName: `lumvane-${brand.FLAVOR_ID || 'brand_a'}`,
-  start: async () => ({ brand }),
-});
-
-function readBrandFile(path: string): BrandValues {
-  let brand: BrandValues;
-  try {
-    brand = parseEnv(readFileSync(path, 'utf8')) as BrandValues;
-  } catch (error) {
-    const reason = (error as NodeJS.ErrnoException).code ?? String(error);
-    throw new StartError(`The brand file ${path} cannot be read (${reason}).`);
-  }
-  // It becomes part of folder names.
-  if (!/^[\w-]*$/.test(brand.FLAVOR_ID ?? ''))
-    throw new StartError(`FLAVOR_ID in ${path} may hold only letters, digits, "_" and "-".`);
-  return brand;
+function brandEdition(path: string): Edition {
+  const { brand, warnings } = readBrandFile(path);
+  return {
+    folderName: `lumvane-${brand.FLAVOR_ID || 'brand_a'}`,
+    start: async () => ({ brand, greeting: warnings.join('\n') }),
+  };
 }
