@@ -136,6 +136,8 @@ export const calls = {
   'phone.saveFile': call(text, text).returns<string | null>(),
   /** Removes and returns the oldest pending deep link, or null. */
   'phone.takeLink': call().returns<string | null>(),
+  /** Writes a line to the device's log, which is the host's terminal. */
+  'phone.log': call(text).returns<null>(),
 };
 
 export interface Events {

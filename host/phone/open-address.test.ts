@@ -25,7 +25,10 @@ test('only web, mail, telephone and payment URLs are opened, each as a single ar
   expect(await readFile(join(folder, 'opened'), 'utf8')).toBe(
     '1|https://site.test/a%20b?c=$(id)&d=%22e%22;f|',
   );
+  const printed = vi.spyOn(console, 'log').mockImplementation(() => {});
   expect(await openUrl('https://refused.test/')).toBe(false);
+  expect(printed).toHaveBeenCalledWith(expect.stringContaining('cannot open https://refused.test/'));
+  printed.mockRestore();
   for (const address of ['file:///etc/passwd', 'javascript:alert(1)', '--help', '/etc/passwd'])
     expect(await openUrl(address)).toBe(false);
 

@@ -6,6 +6,7 @@ import { ReadError } from '../../values/record.ts';
 import { startCoreService } from '../core/service.ts';
 import { insideHome } from '../inside-home.ts';
 import type { Device, Handlers } from '../handlers.ts';
+import { print } from '../print.ts';
 import type { Route } from '../server.ts';
 import { appChannel, installerChannel, wifiChannel, type Channel, type Shortcut } from './channels.ts';
 import { supportChat } from './chat.ts';
@@ -21,6 +22,7 @@ type PhoneCalls = Pick<
   | 'phone.interfaces'
   | 'phone.saveFile'
   | 'phone.takeLink'
+  | 'phone.log'
 >;
 
 interface PhoneService {
@@ -97,6 +99,10 @@ export function phoneService(device: Device): PhoneService {
         ),
       'phone.saveFile': async (path, name) => saveToDownloads(folder, await insideHome(home, path), name),
       'phone.takeLink': () => waitingLinks.shift() ?? null,
+      'phone.log'(line) {
+        print(`app: ${line}`);
+        return null;
+      },
     },
     routes: { '/phone': page },
     async stop() {
