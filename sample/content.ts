@@ -1,8 +1,7 @@
 /** What an operator writes in the panel: plans, notices and tutorials. */
-import { Reply, type Routes } from './route.ts';
 import { testSiteUrl } from './lines.ts';
 
-const diagramPath = '/images/connect.svg';
+export const diagramPath = '/images/connect.svg';
 
 export const plans = [
   {
@@ -38,7 +37,7 @@ export const troubleTutorial = `<h2>无法连接时</h2>
 <ul><li>在「我的」中确认套餐没有过期，流量没有用完</li><li>在「节点」中测速，并换一条线路</li></ul>
 <p><a href="#" onclick="return jump(1)">返回安卓教程</a></p>`;
 
-const diagram = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="160" font-family="sans-serif" font-size="26">
+export const diagram = `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="160" font-family="sans-serif" font-size="26">
 <rect width="600" height="160" rx="16" fill="#eef0f4"/><path d="M100 80h400" stroke="#d92e1a" stroke-width="6"/>
 ${['App', 'Line', 'Site']
   .map(
@@ -46,7 +45,3 @@ ${['App', 'Line', 'Site']
 <text x="${100 + 200 * i}" y="89" text-anchor="middle" fill="#fff">${label}</text>`,
   )
   .join('')}</svg>`;
-
-export const assetRoutes: Routes = {
-  [`GET ${diagramPath}`]: () => new Reply(diagram, 200, 'image/svg+xml'),
-};

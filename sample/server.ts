@@ -1,10 +1,10 @@
 /** Reads a request, finds its route, and sends the reply. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text as readText } from 'node:stream/consumers';
-import { assetRoutes } from './content.ts';
 import { crashReportRoutes } from './crash-reports.ts';
 import type { Account } from './data.ts';
 import { documentRoutes } from './documents.ts';
+import { imageRoutes } from './images.ts';
 import { panelRoutes } from './panel-api.ts';
 import { payRoutes } from './pay-page.ts';
 import { Rejection, Reply, type Provider, type Routes } from './route.ts';
@@ -15,7 +15,7 @@ const routes: Routes = {
   ...documentRoutes,
   ...payRoutes,
   ...updateRoutes,
-  ...assetRoutes,
+  ...imageRoutes,
   ...crashReportRoutes,
 };
 
