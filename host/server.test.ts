@@ -35,7 +35,11 @@ const rawRequest = (text: string) =>
   });
 
 test.each([
-  ['a foreign Host header', 'GET / HTTP/1.1\r\nHost: lumvane.example\r\nConnection: close\r\n\r\n', '403'],
+  [
+    'a foreign Host header',
+    'GET /facts.json HTTP/1.1\r\nHost: lumvane.example\r\nConnection: close\r\n\r\n',
+    '403',
+  ],
   ['a missing Host header', 'GET / HTTP/1.0\r\n\r\n', '403'],
   [
     'the path //',
