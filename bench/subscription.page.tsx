@@ -9,7 +9,7 @@ import { loadHomeScreen, loadPanelModule, runPanelPhase } from '../src/panel-mod
 import { groupsProvider } from '../src/providers/proxies.ts';
 import { initProvider } from '../src/providers/running.ts';
 import { appSettingProvider, currentProfileIdProvider } from '../src/providers/settings.ts';
-import { loadState } from '../src/state.ts';
+import { loadState } from '../src/load-state.ts';
 import { prepareAppTheme } from '../src/views/home/AppTheme.tsx';
 import { authStateNotifierProvider } from '../src/xboard/session/session.ts';
 import { subscriptionServiceProvider } from '../src/xboard/subscription/sync.ts';

@@ -19,7 +19,7 @@ export function drawAbove<K extends keyof HTMLElementTagNameMap>(
 ): HTMLElementTagNameMap[K] {
   const made = element(
     name,
-    `box-sizing:border-box;position:fixed;border:0;text-align:center;font:16px system-ui;${style}`,
+    `box-sizing:border-box;position:fixed;border:0;text-align:center;font:16px system-ui,"Noto Sans SC Variable";${style}`,
     ...content,
   );
   document.body.append(made);

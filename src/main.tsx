@@ -8,7 +8,7 @@ import { Application } from './Application.tsx';
 import { followBuild } from './common/on-demand.ts';
 import { followWindow } from './manager/app-state-manager.ts';
 import { loadHomeScreen, loadPanelModule, runPanelPhase } from './panel-module.ts';
-import { loadState } from './state.ts';
+import { loadState } from './load-state.ts';
 import { prepareAppTheme } from './views/home/AppTheme.tsx';
 import { InitErrorScreen } from './views/home/InitErrorScreen.tsx';
 
@@ -33,6 +33,8 @@ async function start(): Promise<void> {
     </Provider>,
   );
   void runPanelPhase(panel, 'bootstrapAsync', store);
+  // For devices without Chinese and Japanese fonts. The browser then loads the parts that it needs.
+  void import('@fontsource-variable/noto-sans-sc/wght.css');
 }
 
 function report(stage: string, error: unknown): void {

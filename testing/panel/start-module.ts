@@ -4,7 +4,7 @@ import { bridge } from '../../bridge/client.ts';
 import type { Store } from '../../src/common/atoms.ts';
 import { geoItems } from '../../src/models/geo-data.ts';
 import { runPanelPhase } from '../../src/panel-module.ts';
-import { loadState } from '../../src/state.ts';
+import { loadState } from '../../src/load-state.ts';
 import { authStateNotifierProvider } from '../../src/xboard/session/session.ts';
 import { XboardModule } from '../../src/xboard/start.ts';
 import { moduleLifetimeProvider } from '../../src/xboard/state.ts';
