@@ -1,7 +1,8 @@
 /** The branded home screen: its destinations in a narrow or wide layout, login expiry, and the update offer. */
 import lockIcon from '@material-design-icons/svg/round/lock.svg?raw';
-import { useAtomValue, useStore } from 'jotai';
+import { useAtomValue, useSetAtom, useStore } from 'jotai';
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
+import { noProfileTextProvider } from '../../actions/setup-action.ts';
 import { commonPrint } from '../../common/app-log.ts';
 import { Navigator } from '../../navigation/navigator.ts';
 import { NavigatorView, useNavigator } from '../../navigation/NavigatorView.tsx';
@@ -14,6 +15,7 @@ import { XbCenterToast } from '../widgets/XbCenterToast.tsx';
 import { openLogin } from './account-forms/open-login.tsx';
 import { DestinationPages } from './DestinationPages.tsx';
 import { shellDestinations } from './destinations.ts';
+import { noProfileReasonProvider } from './home/connect-gate.ts';
 import type { XbLine } from './nodes/node-groups.ts';
 import type { Destination, DestinationId } from './tab-props.ts';
 import { XbBottomBar } from './XbBottomBar.tsx';
@@ -43,6 +45,8 @@ export function XboardAppShell({
   };
   useLoginExpiry(navigator, () => goTo('mine'));
   useEffect(() => commonPrint.log(`[XB-VERSION] ${versionTexts.app}`), []);
+  const setNoProfileText = useSetAtom(noProfileTextProvider);
+  useEffect(() => setNoProfileText(noProfileReasonProvider), [setNoProfileText]);
 
   const tabProps = {
     nodeTarget,

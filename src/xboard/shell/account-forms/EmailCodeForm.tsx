@@ -5,10 +5,10 @@ import { TextField } from '../../../widgets/control/TextField.tsx';
 import { emailSuffixesProvider } from '../../panel/account-data.ts';
 import { xbErrorMessage } from '../../panel/error-texts.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
-import { useCooldownGuard } from '../../widgets/guards.ts';
+import { useCountdown } from '../../widgets/guards.ts';
 import { XbButton } from '../../widgets/XbButton.tsx';
 import { XbSelect } from '../../widgets/XbSelect.tsx';
-import { PasswordField, XbSheetScaffold } from './form-parts.tsx';
+import { PasswordField, useFormError, XbSheetScaffold } from './form-parts.tsx';
 import css from './EmailCodeForm.module.css';
 
 const minPasswordLength = 8;
@@ -32,20 +32,20 @@ export function EmailCodeForm({ passwordLabel, onSubmit, ...heading }: EmailCode
   const address = useEmailAddress();
   const [code, setCode] = useState('');
   const [password, setPassword] = useState('');
-  const [error, setError] = useState<string | null>(null);
+  const { error, showError } = useFormError();
 
   async function submit() {
     const { email } = address;
-    if (!email || !code || !password) return setError(`请完整填写邮箱、验证码和${passwordLabel}`);
-    if (password.length < minPasswordLength) return setError('密码至少需要 8 位');
-    setError(null);
-    setError(await onSubmit({ email, code, password }));
+    if (!email || !code || !password) return showError(`请完整填写邮箱、验证码和${passwordLabel}`);
+    if (password.length < minPasswordLength) return showError('密码至少需要 8 位');
+    showError(null);
+    showError(await onSubmit({ email, code, password }));
   }
 
   return (
     <XbSheetScaffold {...heading} error={error} submitLabel={heading.title} onSubmit={submit}>
       <XbEmailAccountField {...address} />
-      <XbVerifyCodeField email={address.email} code={code} onChanged={setCode} onError={setError} />
+      <XbVerifyCodeField email={address.email} code={code} onChanged={setCode} onError={showError} />
       <PasswordField
         label={passwordLabel}
         value={password}
@@ -56,13 +56,17 @@ export function EmailCodeForm({ passwordLabel, onSubmit, ...heading }: EmailCode
   );
 }
 
-/** If the panel allows only some domains, the user types the part before the "@" and picks the rest. */
+/**
+ * If the panel allows only some domains, the user types the part before the "@" and picks the rest. A complete address
+ * is used as typed: an older account may have another domain.
+ */
 function useEmailAddress() {
   const suffixes = useAtomValue(emailSuffixesProvider);
   const [typed, setTyped] = useState('');
   const [picked, setSuffix] = useState<string>();
-  const suffix = suffixes.find((allowed) => allowed === picked) ?? suffixes[0];
   const account = typed.trim();
+  const isComplete = account.includes('@');
+  const suffix = isComplete ? undefined : (suffixes.find((allowed) => allowed === picked) ?? suffixes[0]);
   const composed = account && suffix !== undefined ? `${account}@${suffix}` : account;
   return { email: composed.includes('@') ? composed : null, typed, setTyped, suffixes, suffix, setSuffix };
 }
@@ -96,16 +100,16 @@ interface XbVerifyCodeFieldProps {
 function XbVerifyCodeField({ email, code, onChanged, onError }: XbVerifyCodeFieldProps) {
   const store = useStore();
   const row = useRef<HTMLDivElement>(null);
-  const { cooldownSeconds, startCooldown, cancelCooldown } = useCooldownGuard();
+  const cooldown = useCountdown();
 
   async function requestCode() {
     if (!email) return onError('请先填写邮箱账号');
     // The button is about to be disabled, which would drop the focus.
     row.current!.querySelector('input')!.focus();
-    startCooldown();
+    cooldown.start();
     const result = await store.get(xboardServiceProvider).sendEmailVerifyCode(email);
     if (result.ok) return;
-    cancelCooldown();
+    cooldown.cancel();
     onError(xbErrorMessage(result.error, '发送失败，请重试'));
   }
 
@@ -116,15 +120,15 @@ function XbVerifyCodeField({ email, code, onChanged, onError }: XbVerifyCodeFiel
         inputMode="numeric"
         autoComplete="one-time-code"
         value={code}
-        // Trimmed first: a code copied from the mail often starts with a space.
-        onChanged={(text) => onChanged(text.trim().slice(0, codeLength))}
+        // A code copied from the mail often contains spaces.
+        onChanged={(text) => onChanged(text.replaceAll(/\s/g, '').slice(0, codeLength))}
       />
       <XbButton
         type="outlined"
         className={css.send}
-        onPressed={cooldownSeconds > 0 ? undefined : requestCode}
+        onPressed={cooldown.seconds > 0 ? undefined : requestCode}
       >
-        {cooldownSeconds > 0 ? `${cooldownSeconds}s` : '获取验证码'}
+        {cooldown.seconds > 0 ? `${cooldown.seconds}s` : '获取验证码'}
       </XbButton>
     </div>
   );

@@ -8,22 +8,22 @@ import { authStateNotifierProvider } from '../../session/session.ts';
 import type { XbContent } from '../../widgets/open-route.tsx';
 import { XbButton } from '../../widgets/XbButton.tsx';
 import { showXbSheet } from '../../widgets/XbSheet.tsx';
-import { PasswordField, XbSheetScaffold } from './form-parts.tsx';
+import { PasswordField, useFormError, XbSheetScaffold } from './form-parts.tsx';
 
 export function LoginSheet() {
   const store = useStore();
   const route = useRoute();
   const [email, setEmail] = useState('');
   const [password, setPassword] = useState('');
-  const [error, setError] = useState<string | null>(null);
+  const { error, showError } = useFormError();
 
   // The session runs the attempt to its end, also if the sheet is closed meanwhile.
   async function signIn() {
-    if (!email.trim() || !password) return setError('请输入邮箱和密码');
-    setError(null);
+    if (!email.trim() || !password) return showError('请输入邮箱和密码');
+    showError(null);
     const outcome = await store.get(authStateNotifierProvider).signIn(email.trim(), password);
     if (outcome.$kind === 'signedIn') route?.close();
-    if (outcome.$kind === 'failed') setError(outcome.message);
+    if (outcome.$kind === 'failed') showError(outcome.message);
   }
 
   return (

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { startComponentPanel } from '../../../../testing/panel/component-panel.ts';
 import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
@@ -78,7 +78,7 @@ test('a slow sign-in runs once, and completes although the sheet was closed', as
 
 test('registration uses the picked domain and signs the new account in', async () => {
   const { onPanel, authState } = await openForm('注册账号');
-  await fill({ 邮箱账号: 'carl', 验证码: ' 123456 ', 密码: '12345678' });
+  await fill({ 邮箱账号: 'carl', 验证码: ' 123 456 ', 密码: '12345678' });
   await page.getByRole('combobox').selectOptions('example.org');
   await button('获取验证码').click();
   await expect.element(button(/^\d+s$/)).toBeDisabled();
@@ -108,6 +108,18 @@ test('incomplete entries are explained and never sent', async () => {
   expect([await requests(paths.register), await requests(paths.code)]).toEqual([0, 0]);
 });
 
+test('a repeated error is scrolled into view again', async () => {
+  await page.viewport(390, 300);
+  onTestFinished(() => page.viewport(390, 844));
+  await openForm('注册账号');
+  for (const _tap of [1, 2]) {
+    await button('注册').click();
+    await expect.element(alert()).toBeInViewport();
+    button('注册').element().scrollIntoView();
+    await expect.element(alert()).not.toBeInViewport();
+  }
+});
+
 test.each([
   ['注册账号', '获取验证码', paths.code, '发送失败，请重试'],
   ['注册账号', '注册', paths.register, '注册失败，请重试'],
@@ -123,7 +135,8 @@ test.each([
 
 test('a reset closes the sheet without signing in, and the new password works', async () => {
   const { onPanel, navigator, authState } = await openForm('忘记密码？');
-  await fill({ 邮箱账号: 'anna', 验证码: '123456', 新密码: 'new password' });
+  // A complete address is used as typed, without the picked domain.
+  await fill({ 邮箱账号: ' anna@example.com ', 验证码: '123456', 新密码: 'new password' });
   await button('获取验证码').click();
   await onPanel((panel, path) => panel.arrival(path), paths.code);
   await button('重置密码').click();

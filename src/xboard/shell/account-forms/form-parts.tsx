@@ -1,4 +1,4 @@
-/** What the three account forms share: the frame with its main button, and the password field. */
+/** What the three account forms share: the frame with its main button, its error, and the password field. */
 import errorIcon from '@material-design-icons/svg/outlined/error_outline.svg?raw';
 import shownIcon from '@material-design-icons/svg/outlined/visibility.svg?raw';
 import hiddenIcon from '@material-design-icons/svg/outlined/visibility_off.svg?raw';
@@ -13,10 +13,22 @@ import { useSubmitGuard } from '../../widgets/guards.ts';
 import { XbButton } from '../../widgets/XbButton.tsx';
 import css from './form-parts.module.css';
 
+interface FormError {
+  id: string;
+  text: string;
+}
+
+export function useFormError() {
+  const [error, setError] = useState<FormError | null>(null);
+  /** A repeated error gets a new id, and so is announced and scrolled into view again. */
+  const showError = (text: string | null) => setError(text ? { id: crypto.randomUUID(), text } : null);
+  return { error, showError };
+}
+
 interface XbSheetScaffoldProps {
   title: string;
   subtitle?: string;
-  error: string | null;
+  error: FormError | null;
   submitLabel: string;
   /** Runs on the main button and on Enter in a field: one at a time, and only once the panel can be called. */
   onSubmit: () => Promise<void>;
@@ -38,9 +50,9 @@ export function XbSheetScaffold({ title, subtitle, error, footer, ...form }: XbS
       <h2 id={route?.id}>{title}</h2>
       {subtitle && <p className={css.subtitle}>{subtitle}</p>}
       {error && (
-        <p key={error} ref={reveal} className={css.error} role="alert">
+        <p key={error.id} ref={reveal} className={css.error} role="alert">
           <Icon svg={errorIcon} size={18} />
-          {error}
+          {error.text}
         </p>
       )}
       <div className={css.fields}>{form.children}</div>

@@ -3,7 +3,7 @@ import helpIcon from '@material-design-icons/svg/round/help_outline.svg?raw';
 import { useNavigator } from '../../../navigation/NavigatorView.tsx';
 import { Icon } from '../../../widgets/Icon.tsx';
 import { showXbSheet } from '../../widgets/XbSheet.tsx';
-import css from './HomeTab.module.css';
+import css from './HelpButton.module.css';
 
 const titles = { mode: '代理模式说明', takeover: '网络接管方式说明' };
 

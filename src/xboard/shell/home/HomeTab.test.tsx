@@ -13,7 +13,6 @@ import { service } from '../../../core/service.ts';
 import { waitingMessages } from '../../../navigation/messages.ts';
 import { currentSSIDProvider } from '../../../providers/device.ts';
 import { networkDetectionProvider } from '../../../providers/network-detection.ts';
-import { groupsProvider } from '../../../providers/proxies.ts';
 import { isStartProvider } from '../../../providers/running.ts';
 import { excludeSSIDsProvider, patchBraskConfigProvider } from '../../../providers/settings.ts';
 import { userProfileProvider } from '../../panel/account-data.ts';
@@ -94,24 +93,17 @@ test('a port in use ends disconnected, with the reason', async () => {
 test.each([
   ['still down', async () => {}],
   ['back, but without the profile', connectCore],
-])(
-  'after a crash the orb is off, and connects without groups while the core is %s',
-  async (_state, restart) => {
-    const { store } = await showSubscribedHome();
-    await tapOrb(off);
-    await expect.element(button(on)).toBeVisible();
-    void crashCore();
-    await expect.element(button(off)).toBeVisible();
-    // A reload that the start has scheduled may overtake this one.
-    await vi.waitFor(async () => {
-      await store.get(proxiesActionProvider).updateGroups();
-      expect(store.get(groupsProvider)).toEqual([]);
-    });
-    await restart(store);
-    await tapOrb(off);
-    await expect.element(button(on)).toBeVisible();
-  },
-);
+])('after a crash the orb is off, and connects while the core is %s', async (_state, restart) => {
+  const { store } = await showSubscribedHome();
+  await tapOrb(off);
+  await expect.element(button(on)).toBeVisible();
+  void crashCore();
+  await expect.element(button(off)).toBeVisible();
+  await restart(store);
+  await store.get(proxiesActionProvider).updateGroups();
+  await tapOrb(off);
+  await expect.element(button(on)).toBeVisible();
+});
 
 test('while the provider is down the stored lines connect, and the account chip recovers', async () => {
   skipBackoff();
@@ -137,6 +129,9 @@ test('on an excluded Wi-Fi network the orb says paused', async () => {
 
 test('a connect without a login or without lines says why and starts nothing', async () => {
   const { store, onPanel } = await showHome();
+  // As auto-run and the launcher shortcut do.
+  await store.get(setupActionProvider).updateStatus(true);
+  expect(JSON.stringify(waitingMessages.notices.items.get())).toContain('请先登录账号后再连接');
   await tapOrb(off);
   await expect.element(page.getByText('请先登录账号后再连接')).toBeVisible();
 

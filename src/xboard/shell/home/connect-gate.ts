@@ -26,3 +26,6 @@ export const connectBlockProvider = atom((get) => {
     return null;
   return get(isSyncingProvider) ? blocks.preparing : blocks.noNodes;
 });
+
+/** For a start that did not come from the orb and found no profile. */
+export const noProfileReasonProvider = atom((get) => (get(connectBlockProvider) ?? blocks.noNodes).message);

@@ -20,12 +20,19 @@ import { panelPages } from '../panel-pages.tsx';
 import { AccountCard, isNearLimit } from './AccountCard.tsx';
 import css from './AccountSection.module.css';
 
-export function AccountSection({ isActive }: { isActive: boolean }) {
+interface AccountSectionProps {
+  isActive: boolean;
+  /** Whether the tab already says that it is being refreshed. */
+  isRefreshing: boolean;
+}
+
+export function AccountSection({ isActive, isRefreshing }: AccountSectionProps) {
   const [{ status, value }, reload] = useAtom(userProfileProvider);
   const { submitting: isRetrying, guardSubmit } = useSubmitGuard();
-  if (isRetrying) return <AccountSkeleton message="正在刷新服务，请稍候…" />;
+  const skeleton = (message: string) => <AccountSkeleton message={isRefreshing ? null : message} />;
+  if (isRetrying) return skeleton('正在刷新服务，请稍候…');
   if (status === 'rejected') return <AccountError onRetry={() => void guardSubmit(reload)} />;
-  if (!value) return <AccountSkeleton message="正在同步账号与套餐信息…" />;
+  if (!value) return skeleton('正在同步账号与套餐信息…');
   return (
     <div className={css.section}>
       <AccountCard subscription={value} isActive={isActive} />
@@ -62,10 +69,10 @@ function PlanActions({ subscription }: { subscription: XbDomainSubscription }) {
   );
 }
 
-function AccountSkeleton({ message }: { message: string }) {
+function AccountSkeleton({ message }: { message: string | null }) {
   return (
     <div className={css.section}>
-      <XbSyncBanner text={message} />
+      {message && <XbSyncBanner text={message} />}
       <XbCard padding={18} className={css.section}>
         <XbSkeletonBar width="40%" height={16} />
         <XbSkeletonBar width="55%" height={28} />

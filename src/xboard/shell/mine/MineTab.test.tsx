@@ -95,6 +95,9 @@ test('without the account data the card offers a retry, and the chat says why it
   await onPanel((panel) => panel.fail('/api/v1/user/getSubscribe', 'silent'));
   await main.getByText('重新加载').click();
   await expect.element(page.getByText('正在刷新服务，请稍候…')).toBeVisible();
+  await button('刷新信息').click();
+  await expect.element(button('刷新中…')).toBeVisible();
+  expect(main.getByRole('status').elements()).toHaveLength(1);
   await onPanel((panel) => [panel.recover(), panel.release()]);
   await expect.element(button('续费当前套餐')).toBeEnabled();
 });

@@ -12,8 +12,9 @@ import { RefreshButton, useRefresh } from '../RefreshButton.tsx';
 import type { TabProps } from '../tab-props.ts';
 import { TabHeader } from '../TabHeader.tsx';
 import { useTabLayout } from '../XbContentHeader.tsx';
+import { AccountRows } from './AccountRows.tsx';
 import { AccountSection } from './AccountSection.tsx';
-import { AccountRows, AppRows } from './SettingsSection.tsx';
+import { AppRows } from './AppRows.tsx';
 import css from './MineTab.module.css';
 
 export function MineTab(props: TabProps) {
@@ -44,7 +45,11 @@ function SessionMine({ isGuest, isActive, onLogin }: TabProps & { isGuest: boole
             </div>
           )}
           <div>
-            {isGuest ? <GuestCard onLogin={onLogin} /> : <AccountSection isActive={isActive} />}
+            {isGuest ? (
+              <GuestCard onLogin={onLogin} />
+            ) : (
+              <AccountSection isActive={isActive} isRefreshing={refresh.isRefreshing} />
+            )}
             <AccountRows isGuest={isGuest} isLarge={isWide} />
           </div>
           <AppRows isGuest={isGuest} isLarge={isWide} />

@@ -5,10 +5,11 @@ import { useEffect } from 'react';
 import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
 import { authStateNotifierProvider } from '../../session/session.ts';
 import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
-import { showXbConfirm, showXbDialog } from '../../widgets/XbDialog.tsx';
+import { showXbConfirm } from '../../widgets/XbConfirm.tsx';
+import { showXbDialog } from '../../widgets/XbDialog.tsx';
 import { XbListRow } from '../../widgets/XbListCard.tsx';
 import { XbSpinner } from '../../widgets/XbSpinner.tsx';
-import css from './SettingsSection.module.css';
+import css from './SignOutRow.module.css';
 
 export function SignOutRow({ isLarge }: { isLarge: boolean }) {
   const navigator = useNavigator();

@@ -10,7 +10,7 @@ import { useNavigator } from '../../../navigation/NavigatorView.tsx';
 import { Icon } from '../../../widgets/Icon.tsx';
 import { XbInfoSheet } from '../../widgets/XbInfoSheet.tsx';
 import { showXbSheet } from '../../widgets/XbSheet.tsx';
-import css from './XbNodeGroup.module.css';
+import css from './GroupKindChip.module.css';
 
 const kinds: Record<GroupType, { code: string; label: string; icon: string; description: string }> = {
   URLTest: {

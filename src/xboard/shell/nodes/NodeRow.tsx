@@ -3,7 +3,7 @@ import boltIcon from '@material-design-icons/svg/round/bolt.svg?raw';
 import checkIcon from '@material-design-icons/svg/round/check_circle.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
 import { memo } from 'react';
-import { isComputedSelection } from '../../../models/picked-proxy.ts';
+import { isComputedSelection, takesPick } from '../../../models/picked-proxy.ts';
 import { Pressable } from '../../../widgets/card/Pressable.tsx';
 import { Icon } from '../../../widgets/Icon.tsx';
 import { XbSpinner } from '../../widgets/XbSpinner.tsx';
@@ -16,7 +16,7 @@ export const NodeRow = memo(function NodeRow({ group, node }: { group: XbGroupSu
   const store = useStore();
   const selection = useAtomValue(XbNodesAdapter.selection(group.name));
   const isAutomatic = isComputedSelection(group.kind);
-  const canPick = isAutomatic || group.kind === 'Selector';
+  const canPick = takesPick(group.kind);
   const isSelected = canPick && selection.node === node;
   const isAutomaticChoice = isSelected && isAutomatic && !selection.isPinned;
   return (

@@ -3,10 +3,13 @@ import { page } from 'vitest/browser';
 import { startComponentPanel } from '../../../../testing/panel/component-panel.ts';
 import { setScreenWidth, showShell, startCore } from '../../../../testing/panel/show-shell.tsx';
 import { skipBackoff } from '../../../../testing/panel/skip-backoff.ts';
+import { crashCore } from '../../../actions/crash-core.ts';
+import { setupActionProvider } from '../../../actions/setup-action.ts';
 import { deferred } from '../../../common/timing.ts';
 import { coreController } from '../../../core/core-controller.ts';
 import { Delay, Group, Proxy, type GroupType } from '../../../models/proxies.ts';
 import { groupsProvider } from '../../../providers/proxies.ts';
+import { coreStatusProvider } from '../../../providers/running.ts';
 import { userProfileProvider } from '../../panel/account-data.ts';
 import { authStateProvider } from '../../state.ts';
 import { subscriptionServiceProvider } from '../../subscription/sync.ts';
@@ -36,9 +39,11 @@ const groupOf = (name: string, type: GroupType, nodes: string[], now = nodes[0]!
 /** Signed in, without a core, so that the groups stay as they are given. */
 async function showGroups(...groups: Group[]) {
   const { store } = await startComponentPanel();
+  vi.spyOn(store.get(setupActionProvider), 'recoverCore').mockResolvedValue(true);
   await showShell(store);
   store.set(authStateProvider, 'authenticated');
   store.set(groupsProvider, groups);
+  return store;
 }
 
 test('a tap picks a node in the core; in an automatic group it pins and unpins', async () => {
@@ -59,17 +64,44 @@ test('a tap picks a node in the core; in an automatic group it pins and unpins',
   await expect.element(automatic).toBeVisible();
 });
 
+test('after a core crash, a test or a pick first brings the core back, and keeps the list', async () => {
+  const { store } = await showNodes();
+  const crash = async () => {
+    void crashCore();
+    await expect.poll(() => store.get(coreStatusProvider)).toBe('disconnected');
+  };
+  await expect.element(button(japan)).toBeVisible();
+  await crash();
+  await button('测延迟').click();
+  await expect.element(button(new RegExp(`^${japan} \\d+ ms$`))).toBeVisible();
+
+  await crash();
+  await button(japan).click();
+  await expect
+    .poll(() =>
+      coreController.getProxies().then(({ proxies }) => JSON.stringify(proxies.get('节点选择')), String),
+    )
+    .toContain(`"now":"${japan}"`);
+  await expect.element(button(japan)).toBeVisible();
+  expect(page.getByText('超时').query()).toBeNull();
+});
+
 test('a group test shows progress and results, and its cooldown holds for every group but not for one node', async () => {
   const slow = deferred<number>();
   const delays: Record<string, number | Promise<number>> = { a: 599, b: slow.promise, c: -1, d: 180 };
   vi.spyOn(coreController, 'getDelay').mockImplementation(async (url, name) =>
     Delay({ name, url, value: await delays[name]! }),
   );
-  await showGroups(groupOf('Manual', 'Selector', ['a', 'b', 'c']), groupOf('Balanced', 'LoadBalance', ['d']));
+  const balanced = groupOf('Balanced', 'LoadBalance', ['d']);
+  const store = await showGroups(groupOf('Manual', 'Selector', ['a', 'b', 'c']), balanced);
   await tab('节点').click();
   await button('测延迟').click();
   await expect.element(button('测速中 2/3')).toBeDisabled();
   await expect.element(button('测速中 2/3')).toHaveFocus();
+  // A refresh of the subscription may change the group.
+  store.set(groupsProvider, [groupOf('Manual', 'Selector', ['a', 'b', 'c', 'new']), balanced]);
+  await expect.element(button('new')).toBeVisible();
+  await expect.element(button('测速中 2/3')).toBeVisible();
   slow.resolve(600);
   await expect.element(button('a 299 ms')).toHaveAttribute('data-level', 'fast');
   await expect.element(button('b 300 ms')).toHaveAttribute('data-level', 'slow');

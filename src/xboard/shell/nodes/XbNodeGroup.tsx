@@ -77,7 +77,7 @@ const easeOutCubic = (progress: number) => 1 - (1 - progress) ** 3;
 
 function GroupTestButton({ group }: { group: XbGroupSummary }) {
   const store = useStore();
-  const finished = useAtomValue(groupTestProgressProvider(group.name));
+  const progress = useAtomValue(groupTestProgressProvider(group.name));
   const secondsLeft = useCooldownSince(useAtomValue(groupTestEndProvider));
   async function test() {
     if ((await testGroup(store, group)) === 'coolingDown')
@@ -87,7 +87,7 @@ function GroupTestButton({ group }: { group: XbGroupSummary }) {
     <ThrottledButton
       icon={boltIcon}
       label="测延迟"
-      busyLabel={finished === null ? null : `测速中 ${finished}/${group.nodes.length}`}
+      busyLabel={progress && `测速中 ${progress.finished}/${progress.total}`}
       secondsLeft={secondsLeft}
       onPressed={() => void test()}
     />

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { setupActionProvider } from '../../../actions/setup-action.ts';
 import { newStore } from '../../../common/atoms.ts';
 import { deferred } from '../../../common/timing.ts';
 import { coreController } from '../../../core/core-controller.ts';
@@ -28,6 +29,7 @@ function setUp(script: Record<string, (number | Promise<number>)[]>) {
   store.set(groupsProvider, [
     Group({ name: 'Proxy', type: 'Selector', hidden: false, now: names[0]!, testUrl, all }),
   ]);
+  vi.spyOn(store.get(setupActionProvider), 'recoverCore').mockResolvedValue(true);
   const getDelay = vi
     .spyOn(coreController, 'getDelay')
     .mockImplementation(async (url, name) => Delay({ name, url, value: await script[name]!.shift()! }));
@@ -87,7 +89,7 @@ test('a group test retries only timeouts, three times at most, and then cools do
   });
   const run = testGroup(store, group);
   await expect.poll(() => ['Good', 'Dead', 'Slow'].map(shown)).toEqual([50, -1, 0]);
-  expect(store.get(groupTestProgressProvider('Proxy'))).toBe(2);
+  expect(store.get(groupTestProgressProvider('Proxy'))).toEqual({ finished: 2, total: 3 });
   expect(await testGroup(store, group)).toBe('running');
 
   last.resolve(180);

@@ -2,6 +2,7 @@
 import { atom } from 'jotai';
 import { atomFamily, atomTree } from 'jotai-family';
 import { proxiesActionProvider } from '../../../actions/proxies-action.ts';
+import { setupActionProvider } from '../../../actions/setup-action.ts';
 import { derived, holder, type Access } from '../../../common/atoms.ts';
 import { firstNonBlank } from '../../../common/collections.ts';
 import { pooledConcurrent } from '../../../common/queue.ts';
@@ -82,24 +83,37 @@ function proxyBehind({ get }: Access, { group, node }: XbLine): Target | null {
 }
 
 async function bestDelay({ get }: Access, { name, url }: Target): Promise<number | null> {
+  if (!(await get(setupActionProvider).recoverCore())) return null;
   const values: number[] = [];
   for (let attempt = 0; attempt < attempts; attempt++) {
     const delay = await coreController.getDelay(url, name).catch(() => null);
-    if (delay?.value && delay.value > 0) values.push(delay.value);
+    if (delay?.value) values.push(delay.value);
   }
-  const best = values.length > 0 ? Math.min(...values) : null;
+  // The core did not respond, which says nothing about the node.
+  if (values.length === 0) return null;
+  const successes = values.filter((value) => value > 0);
+  const best = successes.length > 0 ? Math.min(...successes) : null;
   get(proxiesActionProvider).setDelay(Delay({ name, url, value: best ?? -1 }));
   return best;
 }
 
-/** Tests a member once. Returns whether it timed out. Never rejects. */
-export async function testNode({ get }: Access, node: string, testUrl: string | null): Promise<boolean> {
+/** A tap on the delay of a member: tests it once. */
+export function testNode(access: Access, node: string, testUrl: string | null): Promise<void> {
+  return whileMeasuring(access, node, async () => {
+    if (await access.get(setupActionProvider).recoverCore()) await isTimeout(access, node, testUrl);
+  });
+}
+
+/** Tests a member once. Never rejects. */
+async function isTimeout({ get }: Access, node: string, testUrl: string | null): Promise<boolean> {
   const [delay] = await get(proxiesActionProvider).proxyDelayTest([node], testUrl);
   return (delay?.value ?? 0) < 0;
 }
 
-/** How many members of a group its running test has finished. Null while none runs. */
-export const groupTestProgressProvider = atomFamily((_group: string) => holder<number | null>(null));
+/** The running test of a group. It keeps its total when the group changes meanwhile. Null while none runs. */
+export const groupTestProgressProvider = atomFamily((_group: string) =>
+  holder<{ finished: number; total: number } | null>(null),
+);
 
 /** When the last group test ended, as `Date.now()`. The cooldown is shared by all groups. */
 export const groupTestEndProvider = holder<number | null>(null);
@@ -114,20 +128,26 @@ export function groupTestRemainingSeconds(endedAt: number | null, now = Date.now
 export async function testGroup(
   access: Access,
   { name, nodes, testUrl }: XbGroupSummary,
-): Promise<'done' | 'running' | 'coolingDown'> {
+): Promise<'done' | 'running' | 'coolingDown' | 'failed'> {
   const { get, set } = access;
   const progress = groupTestProgressProvider(name);
   if (get(progress) !== null) return 'running';
   if (groupTestRemainingSeconds(get(groupTestEndProvider)) > 0) return 'coolingDown';
   const profileId = get(currentProfileIdProvider);
-  set(progress, 0);
+  const total = nodes.length;
+  let finished = 0;
+  set(progress, { finished, total });
+  if (!(await get(setupActionProvider).recoverCore())) {
+    set(progress, null);
+    return 'failed';
+  }
   await pooledConcurrent(nodes, async (node) => {
     if (profileId !== get(currentProfileIdProvider)) return;
     await whileMeasuring(access, node, async () => {
       for (let attempt = 0; attempt < attempts; attempt++)
-        if (!(await testNode(access, node, testUrl))) return;
+        if (!(await isTimeout(access, node, testUrl))) return;
     });
-    set(progress, (count) => (count ?? 0) + 1);
+    set(progress, { finished: ++finished, total });
   });
   set(groupTestEndProvider, Date.now());
   set(progress, null);

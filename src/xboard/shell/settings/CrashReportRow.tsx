@@ -1,7 +1,8 @@
 /** The switch for crash reports, and what it says. */
 import privacyIcon from '@material-design-icons/svg/outlined/privacy_tip.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
-import { useEffect, useRef } from 'react';
+import { useRef, type RefObject } from 'react';
+import { nextFrame } from '../../../common/timing.ts';
 import { Switch } from '../../../widgets/control/Switch.tsx';
 import {
   sentryReportingPreferenceNotifierProvider,
@@ -11,6 +12,7 @@ import {
 } from '../../crash-reports/preference.ts';
 import { showXbSnackBar } from '../../widgets/XbCenterToast.tsx';
 import { XbListRow } from '../../widgets/XbListCard.tsx';
+import css from './CrashReportRow.module.css';
 
 type State = SentryReportingPreference | 'loading' | 'failed';
 
@@ -19,20 +21,23 @@ const title = '崩溃信息上报';
 export function CrashReportRow({ isLarge }: { isLarge: boolean }) {
   const state = useAtomValue(sentryReportingPreferenceProvider);
   const notifier = useAtomValue(sentryReportingPreferenceNotifierProvider);
-  const announce = useAnnounce();
+  const row = useRef<HTMLDivElement>(null);
+  const announce = useAnnounce(row);
   const usable = typeof state === 'object' && state.configured ? state : null;
   const isOn = usable?.enabled ?? false;
   const canChange = usable && !usable.saving && !usable.restartRequired;
   const toggle = canChange ? () => announce(notifier.setEnabled(!isOn)) : undefined;
   return (
-    <XbListRow
-      icon={privacyIcon}
-      title={title}
-      subtitle={subtitleOf(state)}
-      isLarge={isLarge}
-      trailing={<Switch label={title} value={isOn} onChanged={toggle} />}
-      onPressed={state === 'failed' ? () => announce(notifier.retry()) : toggle}
-    />
+    <div ref={row} className={css.row}>
+      <XbListRow
+        icon={privacyIcon}
+        title={title}
+        subtitle={subtitleOf(state)}
+        isLarge={isLarge}
+        trailing={<Switch label={title} value={isOn} onChanged={toggle} />}
+        onPressed={state === 'failed' ? () => announce(notifier.retry()) : toggle}
+      />
+    </div>
   );
 }
 
@@ -44,18 +49,17 @@ function subtitleOf(state: State): string {
   return state.saving ? '正在保存设置…' : '发送原始错误与设备诊断信息，帮助排查故障；选择将在重启后保留';
 }
 
-/** Returns a function that shows the result of a change, unless the user has left the page by then. */
-function useAnnounce() {
+/** Returns a function that shows the result of a change below the row, unless the user has left the page by then. */
+function useAnnounce(row: RefObject<HTMLDivElement | null>) {
   const store = useStore();
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => void (isShown.current = false);
-  }, []);
   return async (change: Promise<SentryReportingChangeResult>) => {
     const result = await change;
     const message = messageOf(result, store.get(sentryReportingPreferenceProvider));
-    if (message && isShown.current) showXbSnackBar(message);
+    if (!message || !row.current) return;
+    showXbSnackBar(message);
+    // The new subtitle may be longer.
+    await nextFrame();
+    row.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   };
 }
 
