@@ -19,6 +19,7 @@ beforeAll(async () => {
   site = await startSite(({ url }, response) => {
     response.writeHead(url === '/missing' ? 404 : 200, { 'Content-Length': content.length });
     if (url === '/broken') response.write(content.subarray(0, 1000), () => response.destroy());
+    else if (url === '/other') response.end(content.toReversed());
     else if (url === '/stalled') response.write(content.subarray(0, 1000));
     else response.end(content);
   });
@@ -40,11 +41,11 @@ const download = (paths: string[], part: Partial<Download> = {}) =>
   });
 const saved = () => bridge.call('file.read', `${appPath.temporary}/update/update.apk`);
 
-test('the first source that delivers is verified and installed', async () => {
+test('the first source that delivers the announced package is used', async () => {
   let progress: number[] = [];
   const part = { sha256: digest.toUpperCase(), onProgress: (...now: number[]) => void (progress = now) };
-  expect(await download(['/missing', '/broken', '/good', '/unused'], part)).toBe('success');
-  expect(site.hosts).toHaveLength(3);
+  expect(await download(['/missing', '/other', '/broken', '/good', '/unused'], part)).toBe('success');
+  expect(site.hosts).toHaveLength(4);
   expect(progress).toEqual([content.length, content.length]);
   expect(content.equals((await saved())!)).toBe(true);
   await expect.poll(() => host.output()).toContain('would install');
@@ -56,11 +57,11 @@ test.each(['', 'abc', 'g'.repeat(64), `${digest}0`])('the digest %j downloads no
 });
 
 test.each([
-  ['hashMismatch', ['/good'], '0'.repeat(64)],
-  ['networkError', ['/missing', '/broken'], digest],
-])('%s leaves no package, not even an earlier one', async (result, paths, sha256) => {
+  ['hashMismatch', ['/other', '/broken']],
+  ['networkError', ['/missing', '/broken']],
+])('%s leaves no package, not even an earlier one', async (result, paths) => {
   await download(['/good']);
-  expect(await download(paths, { sha256 })).toBe(result);
+  expect(await download(paths)).toBe(result);
   expect(await saved()).toBeNull();
 });
 

@@ -34,7 +34,7 @@ export const XbApkDownloader = {
     const signal = AbortSignal.any([download.signal, access.get(moduleLifetimeProvider).signal]);
     const path = `${appPath.temporary}/update/update.apk`;
     await bridge.call('file.delete', path);
-    const digest = await fetchFirst(access, { ...download, signal }, path);
+    const digest = await fetchFirst(access, { ...download, sha256: expected, signal }, path);
     if (digest === expected && !signal.aborted) return install(path);
 
     await bridge.call('file.delete', path);
@@ -44,29 +44,31 @@ export const XbApkDownloader = {
       SentryBootstrap.reportSwallowed(message, 'self-update download');
       return 'networkError';
     }
-    log(`SHA256 mismatch: expected=${expected}, got=${digest}`);
     const message = `self-update SHA256 mismatch (expected=${expected} got=${digest})`;
     SentryBootstrap.reportSwallowed(message, 'self-update hash mismatch');
     return 'hashMismatch';
   },
 };
 
-/** Returns the digest of the saved file, or null when no source delivered it. */
+/** Returns the expected digest once a source has delivered that file, else the last wrong one; null if there was none. */
 async function fetchFirst(access: Access, download: Download, path: string): Promise<string | null> {
+  let digest: string | null = null;
   for (const url of download.urls) {
     if (download.signal.aborted) break;
     try {
-      return await fetchPackage(access, url, download, path);
+      digest = await fetchPackage(access, url, download, path);
+      if (digest === download.sha256) break;
+      log(`SHA256 mismatch: expected=${download.sha256}, got=${digest}`);
     } catch (error) {
       if (!(error instanceof HttpFailure || download.signal.aborted)) throw error;
       log(`source failed: ${url} → ${(error as Error).message}`);
     }
   }
-  return null;
+  return digest;
 }
 
 async function fetchPackage(access: Access, url: string, { signal, onProgress }: Download, path: string) {
-  const response = await createReleaseHttpClient(access, 5000, 300_000).send({ url, signal });
+  const response = await createReleaseHttpClient(access, 5000, { idle: 30_000 }).send({ url, signal });
   if (!response.ok) {
     await response.cancel();
     throw new HttpFailure(

@@ -29,7 +29,8 @@ test('only a higher version code is an update, and concurrent checks share one r
   for (const [status, body, kind] of [
     [200, { data: null }, 'UpdateNotAvailable'],
     [200, { data: { version_code: buildInfo.versionCode } }, 'UpdateNotAvailable'],
-    [404, '', 'UpdateCheckFailed'],
+    [404, '<h1>Not Found</h1>', 'UpdateNotAvailable'],
+    [403, '<h1>Sign in</h1>', 'UpdateCheckFailed'],
     [200, newer, 'UpdateAvailable'],
   ] as const) {
     expect(published()).toBeNull();
@@ -40,7 +41,7 @@ test('only a higher version code is an update, and concurrent checks share one r
     ]);
   }
   expect(published()).toMatchObject({ versionCode: buildInfo.versionCode + 1 });
-  expect(panel.received(feed)).toHaveLength(4);
+  expect(panel.received(feed)).toHaveLength(5);
 });
 
 test('the automatic check runs once in 24 hours, and not while an update is on offer', async () => {
@@ -60,14 +61,14 @@ test('the automatic check runs once in 24 hours, and not while an update is on o
 
 test('a failed check fails over to another endpoint', async () => {
   const { panel, updates, offerSecond } = await startApp();
-  panel.respond(feed, 404, '');
+  panel.respond(feed, 403, '');
   offerSecond();
   expect(await updates.check()).toMatchObject({ $kind: 'UpdateAvailable' });
 });
 
 test('a failed automatic check is repeated once the endpoint changes, and not before', async () => {
   const { panel, updates, race, offerSecond, published } = await startApp();
-  panel.respond(feed, 404, '');
+  panel.respond(feed, 403, '');
   await updates.automaticCheck({ automatic: true });
   updates.apiChanged();
   offerSecond();

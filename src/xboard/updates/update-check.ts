@@ -2,6 +2,7 @@
 import { commonPrint } from '../../common/app-log.ts';
 import { action, Action } from '../../common/atoms.ts';
 import type { AppUpdateModel } from '../../panelkit/api/app-version.ts';
+import { XBoardException } from '../../panelkit/exceptions.ts';
 import { buildInfo } from '../config.ts';
 import { normalizeBaseUrl } from '../endpoints/bootstrap-document.ts';
 import {
@@ -21,6 +22,12 @@ interface Check {
   result: UpdateCheckResult;
   /** The endpoint of the last request; null when none was sent. */
   api: string | null;
+}
+
+/** Not every panel has an update feed. That is no reason to try another endpoint. */
+function nullIfMissing(error: unknown): null {
+  if (error instanceof XBoardException && error.statusCode === 404) return null;
+  throw error;
 }
 
 const failedAt = (api: string | null): Check => ({ result: { $kind: 'UpdateCheckFailed' }, api });
@@ -109,7 +116,8 @@ class XbUpdateService extends Action {
   async #request(api: string, describe: (error: string) => string): Promise<Check> {
     const { abi, versionCode } = buildInfo;
     try {
-      const update = await this.get(xboardSdkProvider)!.appVersion.checkUpdate('android', abi, versionCode);
+      const feed = this.get(xboardSdkProvider)!.appVersion;
+      const update = await feed.checkUpdate('android', abi, versionCode).catch(nullIfMissing);
       log(`response: info=${update && `versionCode=${update.versionCode}`}`);
       const isNewer = update !== null && update.versionCode > versionCode;
       if (update) log(`compare: ${update.versionCode} > ${versionCode} = ${isNewer}`);

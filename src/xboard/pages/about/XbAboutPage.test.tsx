@@ -18,7 +18,7 @@ async function showAbout() {
 test.for([
   { status: 200, code: 32, texts: ['已是最新版本 ✓'] },
   { status: 200, code: 33, texts: ['有新版本啦', '发现新版本'] },
-  { status: 404, code: 33, texts: ['检查失败，请稍后重试'] },
+  { status: 403, code: 33, texts: ['检查失败，请稍后重试'] },
 ])('status $status with version $code shows $texts', async ({ status, code, texts }) => {
   const { onPanel } = await showAbout();
   await onPanel(

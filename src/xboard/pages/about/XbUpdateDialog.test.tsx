@@ -30,7 +30,7 @@ async function offer({ feed = {}, force = false } = {}) {
   const below = navigator.top;
   showXbUpdateDialog(navigator, AppUpdateModel({ versionCode: 33, versionName: '0.0.2', force }));
   await expect.element(dialog).toHaveTextContent('0.0.2 可用');
-  return { navigator, announce, isOpen: () => navigator.top !== below };
+  return { navigator, onPanel, announce, isOpen: () => navigator.top !== below };
 }
 
 /** Replaces the host's response to one kind of call. */
@@ -97,21 +97,37 @@ test.for([false, true])(
   },
 );
 
-test('a download shows throttled progress, cannot be left, and is aborted if the dialog is closed for it', async () => {
+test('a download shows throttled progress, and back cancels it before it closes the dialog', async () => {
   const { navigator, isOpen } = await offer();
-  const download = vi.spyOn(XbApkDownloader, 'download').mockReturnValue(new Promise(() => {}));
+  const download = vi
+    .spyOn(XbApkDownloader, 'download')
+    .mockImplementation(
+      (_access, { signal }) =>
+        new Promise((end) => signal.addEventListener('abort', () => end('networkError'))),
+    );
   await button('立即更新').click();
   await expect.poll(() => download.mock.calls).toHaveLength(1);
   await expect.element(dialog).toHaveTextContent('正在准备下载…');
 
-  const { onProgress, signal } = download.mock.calls[0]![1];
+  const { onProgress } = download.mock.calls[0]![1];
   onProgress(5_242_880, 10_485_760);
   onProgress(6_000_000, 10_485_760);
-  navigator.back();
-  tapOutside();
   await expect.element(dialog).toHaveTextContent('50%正在下载 · 5.0 / 10.0 MB');
+  navigator.back();
+  await expect.element(button('以后再说')).toBeEnabled();
   expect(isOpen()).toBe(true);
 
+  await button('立即更新').click();
+  await expect.poll(() => download.mock.calls).toHaveLength(2);
   navigator.closeAll();
-  await expect.poll(() => signal.aborted).toBe(true);
+  await expect.poll(() => download.mock.calls[1]![1].signal.aborted).toBe(true);
+});
+
+test('back also cancels the check that comes before the download', async () => {
+  const { navigator, onPanel } = await offer();
+  await onPanel((panel) => panel.fail('/api/v1/guest/app/version', 'silent'));
+  await button('立即更新').click();
+  await expect.element(dialog).toHaveTextContent('正在准备下载…');
+  navigator.back();
+  await expect.element(button('立即更新')).toBeEnabled();
 });

@@ -1,8 +1,9 @@
 /** Offers a new version with its change log, and shows the download's progress or failure. */
-import { useBackGuard, useRoute } from '../../../navigation/NavigatorView.tsx';
+import { useRoute } from '../../../navigation/NavigatorView.tsx';
 import type { AppUpdateModel } from '../../../panelkit/api/app-version.ts';
 import { XbButton } from '../../widgets/XbButton.tsx';
-import { XbDialog, XbDialogActions } from '../../widgets/XbDialog.tsx';
+import { XbDialogActions } from '../../widgets/XbConfirm.tsx';
+import { XbDialog } from '../../widgets/XbDialog.tsx';
 import { XbSpinner } from '../../widgets/XbSpinner.tsx';
 import { useUpdateInstall } from './use-update-install.ts';
 import css from './XbUpdateDialog.module.css';
@@ -10,7 +11,6 @@ import css from './XbUpdateDialog.module.css';
 export function XbUpdateDialog({ offered }: { offered: AppUpdateModel }) {
   const route = useRoute()!;
   const { update, state, install, openInBrowser } = useUpdateInstall(offered, route);
-  useBackGuard(() => false, state.step === 'downloading');
 
   const controls = (
     <div className={css.controls}>

@@ -3,6 +3,7 @@ import { useStore } from 'jotai';
 import { useEffect, useRef, useState } from 'react';
 import { bridge } from '../../../../bridge/client.ts';
 import type { Route } from '../../../navigation/navigator.ts';
+import { useBackGuard } from '../../../navigation/NavigatorView.tsx';
 import {
   downloadCandidates,
   openFirstDownload,
@@ -37,6 +38,11 @@ export function useUpdateInstall(offered: AppUpdateModel, route: Route) {
   const { guardSubmit } = useSubmitGuard();
   const download = useRef<AbortController>(null);
   useEffect(() => () => download.current?.abort(), []);
+  // Back cancels a download, and only then closes the dialog.
+  useBackGuard(() => {
+    download.current?.abort();
+    return false;
+  }, state.step === 'downloading');
 
   const fail = (reason: keyof typeof failureTexts) =>
     setState({ step: 'failed', message: failureTexts[reason] });
@@ -50,24 +56,25 @@ export function useUpdateInstall(offered: AppUpdateModel, route: Route) {
   }
 
   async function install() {
+    const { signal } = (download.current = new AbortController());
+    const cancelled = new Promise<null>((cancel) => signal.addEventListener('abort', () => cancel(null)));
     showProgress(0, 0);
     // The offer may be days old, and its package replaced since.
-    const check = await store.get(updateServiceProvider).check();
-    if (!route.isOpen) return;
+    const check = await Promise.race([store.get(updateServiceProvider).check(), cancelled]);
+    if (!check) return setState({ step: 'offer' });
     const target = check.$kind === 'UpdateAvailable' ? check.update : update;
     setUpdate(target);
     const urls = downloadCandidates(target);
     if (urls.length === 0) return openInBrowser(target);
 
-    const { signal } = (download.current = new AbortController());
     const onProgress = throttled(showProgress);
     const result = await XbApkDownloader.download(store, { urls, sha256: target.sha256, signal, onProgress });
-    if (result !== 'success') return fail(result);
+    if (result !== 'success') return signal.aborted ? setState({ step: 'offer' }) : fail(result);
     await new Promise((resolve) => setTimeout(resolve, closeDelay));
     route.close();
   }
 
-  // Back is blocked during a download, so an error that left the dialog in that state would lock the user out.
+  // Back does not close the dialog during a download, so an error that left it in that state would lock the user out.
   const run = (action: () => Promise<void>) =>
     void guardSubmit(action).catch((error: unknown) => {
       fail('networkError');
