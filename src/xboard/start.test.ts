@@ -1,18 +1,22 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { bootstrapDocument, bootstrapPath } from '../../sample/documents.ts';
+import { bridge } from '../../bridge/client.ts';
+import { BridgeError } from '../../bridge/contract.ts';
+import { bootstrapDocument, bootstrapPath, subscriptionDocument } from '../../sample/documents.ts';
 import { startPanelApp } from '../../testing/panel/panel-app.ts';
 import { signIn, startModule, stopModule } from '../../testing/panel/start-module.ts';
 import { startPanel, type Panel } from '../../testing/panel/start-panel.ts';
 import { subscriptionPath } from '../../testing/panel/synced-profiles.ts';
-import { freePort, startSite } from '../../testing/servers.ts';
+import { freePort, startSite, startSocks5 } from '../../testing/servers.ts';
+import { disableTimeouts } from '../../testing/shorten-timeout.ts';
 import { connectHost } from '../../testing/start-host.ts';
+import { setupActionProvider } from '../actions/setup-action.ts';
 import type { Store } from '../common/atoms.ts';
 import { pause } from '../common/timing.ts';
 import { preferences } from '../native/preferences.ts';
 import { profilesProvider } from '../providers/database/profiles.ts';
-import { initProvider, isListeningProvider, runTimeProvider } from '../providers/running.ts';
+import { initProvider, runTimeProvider } from '../providers/running.ts';
 import { appSettingProvider, patchBraskConfigProvider } from '../providers/settings.ts';
-import { loadState } from '../state.ts';
+import { loadState } from '../load-state.ts';
 import { probeEndpoint } from './endpoints/probe.ts';
 import { authStateNotifierProvider } from './session/session.ts';
 import { XboardModule } from './start.ts';
@@ -23,6 +27,7 @@ import {
   injectedRaceControllerProvider,
   xboardSdkProvider,
 } from './state.ts';
+import { profileOwners } from './subscription/profile-owners.ts';
 import { isSyncingProvider, subscriptionServiceProvider } from './subscription/sync.ts';
 import { supportChatProvider } from './support-chat.ts';
 import { geoUpdateServiceProvider } from './updates/geo-data.ts';
@@ -91,15 +96,36 @@ test('when no document can be downloaded, the endpoints of the cached one are ra
   expect(endpointsOf(await startModule())).toEqual([mirror.url, mirror.url]);
 });
 
-test('an endpoint that redirects to another origin fails its probe', async () => {
+test('an unresponsive bootstrap URL holds the race of the cached endpoints for two seconds', async () => {
+  const panel = await startPanel();
+  const mirror = await startMirror(panel);
+  announce(panel, { api: [panel.url, mirror.url] });
+  stopModule((await startPanelApp({ panel })).store);
+  panel.fail('*', 'silent');
+  disableTimeouts();
+  const store = await startUntilFirstScreen();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  panel.requests.length = 0;
+  const starting = XboardModule.bootstrapAsync?.(store);
+  await panel.arrival(bootstrapPath);
+  vi.advanceTimersByTime(2000);
+  await store.get(injectedRaceControllerProvider)?.ready;
+  expect(endpointsOf(store)[0]).toBe(mirror.url);
+  panel.release();
+  await starting;
+});
+
+test("only the panel's own response passes a probe", async () => {
   const { panel, store } = await startPanelApp();
-  const moved = await startSite(({ url = '' }, response) => {
-    const location = url.startsWith('/away') ? panel.url + probePath : '/config';
-    response.writeHead(url === '/config' ? 200 : 301, { location }).end();
+  const site = await startSite(({ url = '' }, response) => {
+    const target = { '/moved': '/settings', '/elsewhere': panel.url + probePath }[url.replace(probePath, '')];
+    if (target) response.writeHead(301, { location: target }).end();
+    else response.end(url === '/settings' ? '{"data":{}}' : '<h1>This domain is for sale</h1>');
   });
-  onTestFinished(() => moved.stop());
-  expect(await probeEndpoint(store, `http://127.0.0.1:${moved.port}/away`)).toBe(false);
-  expect(await probeEndpoint(store, `http://127.0.0.1:${moved.port}/here`)).toBe(true);
+  onTestFinished(() => site.stop());
+  const probe = (path: string) => probeEndpoint(store, `http://127.0.0.1:${site.port}${path}`);
+  expect(await Promise.all(['/moved', '/elsewhere', '/parked'].map(probe))).toEqual([true, false, false]);
 });
 
 test.each([
@@ -121,9 +147,7 @@ test.each([
     panel.fail(path, 'silent', 1);
     if (first.includes('fail')) panel.respond(path, 200, 'garbage');
 
-    // The download is held back, and must not run into its timeout on a busy machine.
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    onTestFinished(() => void vi.useRealTimers());
+    disableTimeouts();
     const store = await startUntilFirstScreen();
     const firstSync = store.get(subscriptionServiceProvider).sync();
     await panel.arrival(path);
@@ -132,7 +156,6 @@ test.each([
     if (isNewList) announce(panel, { api: [panel.url], subscription: [mirror.url] });
     await XboardModule.bootstrapAsync?.(store);
     await finish();
-    vi.useRealTimers();
     await pause();
     await expect.poll(() => store.get(isSyncingProvider)).toBe(false);
     expect([panel, mirror].map((each) => each.received(path).length)).toEqual(downloads);
@@ -154,23 +177,42 @@ test("without a key the module runs on the brand's default endpoint, and start-u
   expect(endpointsOf(store)).toEqual([unreachable.API_URL, undefined]);
 });
 
-test('overseas endpoints take over once the VPN carries traffic, and a stop cancels the geo refresh', async () => {
+test('connecting and disconnecting each move the app to an endpoint that it can reach then', async () => {
   const panel = await startPanel();
-  const overseas = await startMirror(panel);
-  overseas.fail(probePath, 'server-error', 2);
-  announce(panel, { api: [panel.url, { url: overseas.url, region: 'overseas' }] });
-  const { store } = await startPanelApp({ panel });
-  await overseas.arrival(probePath, 2);
+  const mirror = await startMirror(panel);
+  const near = mirror.url.replace('127.0.0.1', 'localhost');
+  // Only the line knows this name: it resolves all names to this computer.
+  const overseas = panel.url.replace('127.0.0.1', 'overseas.test');
+  const line = await startSocks5();
+  onTestFinished(() => line.stop());
+  announce(panel, { api: [near, { url: overseas, region: 'overseas' }] });
+  const profile = `
+proxies: [{ name: Line, type: socks5, server: 127.0.0.1, port: ${line.port} }]
+rules: ["MATCH,Line"]`;
+  for (const each of [panel, mirror])
+    each.respond(subscriptionPath(panel), 200, subscriptionDocument(panel.data.key, profile));
+  const { store } = await startPanelApp({ panel, email });
+  expect(await store.get(subscriptionServiceProvider).sync()).toBe('ok');
+  const mixedPort = await freePort();
+  store.set(patchBraskConfigProvider, (config) => ({ ...config, mixedPort }));
+
+  const setup = store.get(setupActionProvider);
+  await setup.updateStatus(true);
+  await expect.poll(() => endpointsOf(store)).toEqual([overseas, overseas]);
+  const sending = vi.spyOn(bridge, 'fetch');
+  onTestFinished(() => sending.mockRestore());
+  await setup.updateStatus(false);
+  await expect.poll(() => endpointsOf(store)).toEqual([near, near]);
+  const proxied = sending.mock.calls.filter(([{ proxy, url }]) => proxy && url.endsWith(probePath));
+  expect(proxied.map(([{ url }]) => url)).toEqual([]);
+});
+
+test('the geo data is refreshed after the VPN has started, unless it stops again', async () => {
+  const { store } = await startPanelApp();
   const geo = store.get(geoUpdateServiceProvider);
   const schedule = vi.spyOn(geo, 'scheduleAfterVpnStart').mockImplementation(() => {});
   const cancel = vi.spyOn(geo, 'cancelScheduled');
-
-  store.set(runTimeProvider, 0);
-  expect(store.get(injectedRaceControllerProvider)?.vpnActive).toBe(false);
-  store.set(isListeningProvider, true);
-  await expect.poll(() => endpointsOf(store)).toEqual([overseas.url, overseas.url]);
-  store.set(runTimeProvider, 1000);
-  store.set(runTimeProvider, null);
+  for (const time of [0, 1000, null]) store.set(runTimeProvider, time);
   expect([schedule.mock.calls.length, cancel.mock.calls.length]).toEqual([1, 1]);
 });
 
@@ -191,6 +233,21 @@ test('a resume finds another endpoint, which is then synced from', async () => {
   page.dispatchEvent(new Event('visibilitychange'));
   await expect.poll(() => endpointsOf(store)).toEqual([mirror.url, mirror.url]);
   expect(sync.mock.calls).toEqual([[{ force: true }], [{ force: false }], [{ force: true }]]);
+});
+
+test('a sync that fails because the host was lost is repeated when the host is back', async () => {
+  const watch = vi.spyOn(bridge, 'onState');
+  const { store } = await startPanelApp();
+  const saving = vi.spyOn(profileOwners, 'put').mockRejectedValue(new BridgeError('lost', 'No host'));
+  onTestFinished(() => void vi.restoreAllMocks());
+  await signIn(store, email);
+  expect(await store.get(subscriptionServiceProvider).sync()).toBe('failed');
+  expect(profileLabels(store)).toEqual([]);
+
+  saving.mockRestore();
+  for (const [listener] of watch.mock.calls)
+    for (const state of ['connecting', 'connected'] as const) listener(state);
+  await expect.poll(() => profileLabels(store)).toEqual(['我的套餐']);
 });
 
 test('the support chat is reset at sign-in and at sign-out', async () => {

@@ -1,19 +1,22 @@
 /** Starts the panel module: crash reports first, then what is on the device, then what the network adds. */
-import '@fontsource-variable/noto-sans-sc/wght.css';
 import { commonPrint } from '../common/app-log.ts';
 import type { Store } from '../common/atoms.ts';
 import { showDisclaimer } from '../navigation/messages.ts';
 import { rootNavigator } from '../navigation/navigator.ts';
+import { preferences } from '../native/preferences.ts';
 import type { PanelModule } from '../panel-module.ts';
 import type { SdkLogging } from '../panelkit/logger.ts';
 import { XBoardSDK } from '../panelkit/sdk.ts';
-import { httpProvider } from '../providers/http-access.ts';
+import { httpProvider, providerHttpProvider } from '../providers/http-access.ts';
+import { applyDefaults } from './app-defaults.ts';
 import { xboardConfig } from './config.ts';
-import { startCrashReports } from './crash-reports/preference.ts';
+import { startCrashReports } from './crash-reports/early-start.ts';
 import { logFailure, SentryBootstrap } from './crash-reports/reporter.ts';
+import { createAppRace } from './endpoints/app-race.ts';
 import type { BootstrapPayload } from './endpoints/bootstrap-document.ts';
 import { fetchBootstrap, loadLocalBootstrap } from './endpoints/bootstrap-sources.ts';
-import { createRaceController, reactToApp } from './panel-manager.ts';
+import { panelManager } from './panel-manager.ts';
+import { openOrderPrefix } from './session/account-preferences.ts';
 import { authStateNotifierProvider } from './session/session.ts';
 import { createTokenStorage } from './session/token-storage.ts';
 import {
@@ -21,6 +24,7 @@ import {
   bootstrapReadyProvider,
   injectedRaceControllerProvider,
   moduleLifetimeProvider,
+  ownerKeyProvider,
   xboardSdkProvider,
 } from './state.ts';
 import { SubscriptionTriggers } from './subscription/triggers.ts';
@@ -49,28 +53,44 @@ async function bootstrap(store: Store): Promise<void> {
   ]);
   publish(store, sdk, payload);
 
-  const race = createRaceController(store);
+  const race = createAppRace(store);
   race.setCandidates(payload?.apiEndpoints ?? [], payload?.subscriptionEndpoints ?? []);
   store.set(injectedRaceControllerProvider, race);
   store.set(bootstrapReadyProvider, true);
   await guarded('auth restore failed', () => store.get(authStateNotifierProvider).restore());
   await SubscriptionTriggers.start(store);
-  reactToApp(store, race);
+  panelManager(store, race);
+  applyDefaults(store);
   SentryBootstrap.setTag('bootstrap.stage', 'sync_done');
 }
 
+/** Milliseconds that the bootstrap document has before the race starts without it. */
+const documentHeadStart = 2000;
+
 async function bootstrapAsync(store: Store): Promise<void> {
   void store.get(updateServiceProvider).automaticCheck({ automatic: false });
+  void guarded('open order not followed', () => followOpenOrder(store));
   const race = store.get(injectedRaceControllerProvider);
   if (!race) return log('async: race controller 未就绪，跳过竞速');
   SentryBootstrap.setTag('bootstrap.stage', 'async_start');
+  // An unresponsive bootstrap URL must not hide a working endpoint of the local document.
+  const timer = setTimeout(() => race.raceAgain(), documentHeadStart);
   const payload = await fetchBootstrap(store);
+  clearTimeout(timer);
   // Otherwise the candidates of the local document stay.
   if (payload) race.setCandidates(payload.apiEndpoints, payload.subscriptionEndpoints);
   if (!race.hasCandidates) return SentryBootstrap.setTag('bootstrap.stage', 'async_no_endpoints');
   await race.raceApi();
   await race.raceSubscription();
   SentryBootstrap.setTag('bootstrap.stage', 'async_done');
+}
+
+/** An order that the user left open is followed until it is final. */
+async function followOpenOrder(store: Store): Promise<void> {
+  const tradeNo = await preferences.get(openOrderPrefix + store.get(ownerKeyProvider));
+  if (typeof tradeNo !== 'string') return;
+  const { openOrderProvider } = await import('./pages/orders/open-order.ts');
+  store.get(openOrderProvider).resume(tradeNo);
 }
 
 /** If the dialog cannot be loaded, the app's disclaimer asks instead: start-up waits for the user's decision. */
@@ -89,14 +109,18 @@ async function startSdk(store: Store): Promise<XBoardSDK> {
   const { apiBaseUrl, bootstrapKey, shellEnabled } = xboardConfig();
   if (!bootstrapKey) log('no AES key → persistent login unavailable');
   const storage = createTokenStorage(() => log('secure_storage 不可用 → 降级 AES-SharedPrefs（ζ1）'));
-  const http = () => store.get(httpProvider);
   const sdk = new XBoardSDK();
-  await sdk.initialize({ baseUrl: apiBaseUrl, http, storage, logging: sdkLogging });
+  await sdk.initialize({
+    baseUrl: apiBaseUrl,
+    http: () => store.get(providerHttpProvider),
+    storage,
+    logging: sdkLogging,
+  });
   // The first screen need not wait for it, and after a failure the next start tries again.
   storage.discardStrayItems().catch(() => {});
   const { headers, secrets } = sdk.httpService;
   headers.set('Content-Language', contentLanguageFor(shellEnabled ? 'zh-CN' : deviceLocale()));
-  SentryBootstrap.attach({ http, hideSecrets: (text) => secrets.hide(text) });
+  SentryBootstrap.attach({ http: () => store.get(httpProvider), hideSecrets: (text) => secrets.hide(text) });
   return sdk;
 }
 

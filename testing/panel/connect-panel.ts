@@ -26,7 +26,7 @@ export interface ConnectedPanel {
   signOut(): Promise<void>;
 }
 
-const generousTimeouts = { connect: 60_000, send: 60_000, idle: 60_000 };
+const generousTimeouts = { connect: 60_000, send: 60_000, idle: 60_000, total: 60_000 };
 
 /** Call it at the top of a file. Each test gets a new panel and a new SDK, signed in when `email` is given. */
 export function connectPanel(email?: string): ConnectedPanel {

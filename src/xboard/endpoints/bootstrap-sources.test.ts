@@ -79,15 +79,33 @@ test('keeps the https URLs that a document names, and asks them first until a do
   expect(await preferences.get(nextUrlsKey)).toBeUndefined();
 });
 
-test('tries no further URL after 30 seconds', async () => {
+test('each unresponsive URL delays the next one by two seconds, and the first good document wins', async () => {
+  const { panel, store, paths } = await setUp('/a', '/b', bootstrapPath, '/unused');
+  for (const path of ['/a', '/b']) panel.fail(path, 'silent');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const fetching = fetchBootstrap(store);
+  for (const path of ['/a', '/b']) {
+    await panel.arrival(path);
+    vi.advanceTimersByTime(1999);
+    expect(paths().at(-1)).toBe(path);
+    vi.advanceTimersByTime(1);
+  }
+  expect((await fetching)?.apiEndpoints).toEqual([{ url: panel.url, region: 'unknown' }]);
+  vi.advanceTimersByTime(2000);
+  expect(paths()).toEqual(['/a', '/b', bootstrapPath]);
+});
+
+test('gives up after 30 seconds', async () => {
   const { panel, store, paths } = await setUp('/slow', bootstrapPath);
   panel.fail('/slow', 'silent');
+  const limit = new AbortController();
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(limit.signal);
   const fetching = fetchBootstrap(store);
   await panel.arrival('/slow');
-  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 30_001);
-  panel.release();
+  limit.abort();
   expect(await fetching).toBeNull();
-  expect(paths()).toEqual(['/slow']);
+  expect([timeout.mock.calls, paths()]).toEqual([[[30_000]], ['/slow']]);
 });
 
 test.each([

@@ -2,10 +2,12 @@
 import { host } from '../../../bridge/client.ts';
 import type { Access } from '../../common/atoms.ts';
 import { HttpFailure, type HttpFailureKind } from '../../common/http/http.ts';
+import { logOnDevice } from '../../native/device-log.ts';
 import { preferences } from '../../native/preferences.ts';
 import { xboardConfig } from '../config.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
 import { moduleLifetimeProvider } from '../state.ts';
+import { firstToSucceed } from '../util/first-to-succeed.ts';
 import { jsonObject } from '../util/json.ts';
 import { createReleaseHttpClient } from '../util/release-http.ts';
 import { decryptEnvelope, type BootstrapPayload } from './bootstrap-document.ts';
@@ -14,8 +16,9 @@ import { parseBootstrapBody, type BootstrapEnvelope, type DecryptFailure } from 
 const cacheKey = 'xb_bootstrap_cache_v1';
 const nextUrlsKey = 'xb_next_bootstrap_urls_v1';
 
-const requestTimeout = 5000;
-/** No further URL is tried after this time. A download that has begun may finish. */
+/** All in milliseconds. */
+const stepTimeout = 5000;
+const responseTimeout = 10_000;
 const fetchBudget = 30_000;
 const maxBodyLength = 10 * 1024 * 1024;
 const retriedFailures: readonly HttpFailureKind[] = [
@@ -61,41 +64,50 @@ async function openStored(json: unknown): Promise<BootstrapPayload | null> {
 
 /** Downloads and caches the first usable document. Null when there is none; the cache then stays as it is. */
 export async function fetchBootstrap(access: Access): Promise<BootstrapPayload | null> {
-  const { signal } = access.get(moduleLifetimeProvider);
   const urls = new Set([...(await readNextUrls()), ...xboardConfig().bootstrapUrls]);
-  const deadline = performance.now() + fetchBudget;
+  const { signal } = access.get(moduleLifetimeProvider);
   let failure: DecryptFailure | null = null;
-  for (const url of urls) {
-    if (signal.aborted || performance.now() > deadline) break;
-    const body = await download(access, url, signal);
-    const found = body && parseBootstrapBody(body);
-    if (!found) continue;
+  const fetchDocument = async (url: string, wanted: AbortSignal) => {
+    const found = parseBootstrapBody(await download(access, url, wanted));
+    if (!found) throw unusable(url, 'no envelope found');
     const result = await decryptEnvelope(xboardConfig().bootstrapKey, found.envelope);
-    if (!result.ok) {
-      failure = result.error;
-      continue;
-    }
+    if (result.ok) return { ...found, payload: result.value };
+    failure = result.error;
+    throw unusable(url, failure);
+  };
+  try {
+    const until = AbortSignal.any([signal, AbortSignal.timeout(fetchBudget)]);
+    const { envelope, path, payload } = await firstToSucceed([...urls], fetchDocument, until);
     SentryBootstrap.setTag('bootstrap.envelope_source', 'remote');
     SentryBootstrap.setTag('bootstrap.stage', 'remote_fetched');
-    SentryBootstrap.setTag('bootstrap.parse_path', found.path);
-    await save(found.envelope, result.value);
-    return result.value;
+    SentryBootstrap.setTag('bootstrap.parse_path', path);
+    await save(envelope, payload);
+    return payload;
+  } catch {
+    if (failure) SentryBootstrap.setTag('bootstrap.decryption_failure', failure);
+    return null;
   }
-  if (failure) SentryBootstrap.setTag('bootstrap.decryption_failure', failure);
-  return null;
 }
 
-async function download(access: Access, url: string, signal: AbortSignal): Promise<Uint8Array | null> {
+function unusable(url: string, reason: string): Error {
+  const message = `The bootstrap document from ${url} cannot be used (${reason})`;
+  logOnDevice(message);
+  return new Error(message);
+}
+
+/** Tries a second time after a network failure. */
+async function download(access: Access, url: string, signal: AbortSignal): Promise<Uint8Array> {
   const attempt = async () => {
-    const response = await createReleaseHttpClient(access, requestTimeout).send({ url, signal });
+    const http = createReleaseHttpClient(access, stepTimeout, { total: responseTimeout });
+    const response = await http.send({ url, signal });
     if (response.ok) return response.bytes(maxBodyLength);
     await response.cancel();
-    return null;
+    throw new Error(`The server responded with status ${response.status}`);
   };
-  const isRetried = (error: unknown) => error instanceof HttpFailure && retriedFailures.includes(error.kind);
-  return attempt()
-    .catch((error: unknown) => (isRetried(error) ? attempt() : null))
-    .catch(() => null);
+  return attempt().catch((error: unknown) => {
+    if (error instanceof HttpFailure && retriedFailures.includes(error.kind)) return attempt();
+    throw error;
+  });
 }
 
 async function save({ schemaVersion, encrypted }: BootstrapEnvelope, payload: BootstrapPayload) {

@@ -1,27 +1,20 @@
 /** Asks an endpoint for the panel's public configuration, to see whether it can be used. */
 import type { Access } from '../../common/atoms.ts';
-import { withTimeout } from '../../common/timing.ts';
+import { isPanelResponse } from '../../panelkit/http/response.ts';
 import { moduleLifetimeProvider } from '../state.ts';
-import { createReleaseHttpClient } from '../util/release-http.ts';
-
-const timeout = 5000;
+import { createEndpointHttpClient } from '../util/release-http.ts';
 
 export async function probeEndpoint(access: Access, baseUrl: string): Promise<boolean> {
-  const request = new AbortController();
-  const signal = AbortSignal.any([request.signal, access.get(moduleLifetimeProvider).signal]);
+  const { signal } = access.get(moduleLifetimeProvider);
   const url = `${baseUrl}/api/v1/guest/comm/config`;
-  const isOk = async () => {
-    const response = await createReleaseHttpClient(access, timeout).send({ url, signal });
-    // A blocked connection often delivers the headers and then stalls.
-    await response.bytes(1024 * 1024);
-    // A redirect to another origin drops the token, so signed-in calls would fail there.
-    return response.ok && new URL(response.url).origin === new URL(url).origin;
-  };
   try {
-    return await withTimeout(isOk(), () => false, timeout);
+    const response = await createEndpointHttpClient(access).send({ url, signal });
+    // A blocked connection often delivers the headers and then stalls, and a parked domain has a page for every path.
+    const body = new TextDecoder().decode(await response.bytes(1024 * 1024));
+    // A redirect to another origin drops the token, so signed-in calls would fail there.
+    const isOwn = new URL(response.url).origin === new URL(url).origin;
+    return response.ok && isOwn && isPanelResponse(body);
   } catch {
     return false;
-  } finally {
-    request.abort();
   }
 }

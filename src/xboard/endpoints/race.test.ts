@@ -73,6 +73,19 @@ test('concurrent fail-overs share one run, which skips the current endpoint', as
   expect([probed.join(''), race.currentApi]).toEqual(['abd' + 'abcd', 'c']);
 });
 
+test('a fail-over waits two seconds for an unresponsive endpoint, and then asks the next one too', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { race, up, probed } = setUp('abc');
+  Object.assign(up, { a: new Promise(() => {}), b: true, c: true });
+  const failOver = race.failOverApi();
+  await vi.advanceTimersByTimeAsync(1999);
+  expect(probed.join('')).toBe('a');
+  await vi.advanceTimersByTimeAsync(1);
+  await failOver;
+  expect([probed.join(''), race.currentApi]).toEqual(['ab', 'b']);
+});
+
 test.each([
   [7, 1],
   [8, 0],

@@ -1,6 +1,7 @@
 /** Chooses the panel and subscription endpoints that respond first, and another one when a request fails. */
 import { deferred } from '../../common/timing.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
+import { firstToSucceed } from '../util/first-to-succeed.ts';
 import { minute } from '../util/interval.ts';
 import type { BootstrapEndpoint } from './bootstrap-document.ts';
 
@@ -135,21 +136,22 @@ export class EndpointRaceController {
   }
 
   #firstToRespond(endpoints: Endpoints): Promise<string | null> {
-    const probes = endpoints.map(async ({ url }) => {
-      if (await this.#options.probe(url)) return url;
-      throw new Error('No response');
-    });
-    return Promise.any(probes).catch(() => null);
+    return Promise.any(endpoints.map((each) => this.#probe(each))).catch(() => null);
   }
 
+  readonly #probe = async ({ url }: BootstrapEndpoint): Promise<string> => {
+    if (await this.#options.probe(url)) return url;
+    throw new Error('No response');
+  };
+
   async #tryOtherApis(): Promise<void> {
-    const failed = this.#currentApi;
-    for (const { url } of this.#tiers(this.#apiCandidates).flat()) {
-      if (url === failed || !(await this.#options.probe(url))) continue;
-      this.#setApi(url);
-      return this.#recordFailOver();
-    }
-    await this.raceApi();
+    const others = this.#tiers(this.#apiCandidates)
+      .flat()
+      .filter(({ url }) => url !== this.#currentApi);
+    const winner = await firstToSucceed(others, this.#probe).catch(() => null);
+    if (!winner) return this.raceApi();
+    this.#setApi(winner);
+    this.#recordFailOver();
   }
 
   #recordFailOver(): void {

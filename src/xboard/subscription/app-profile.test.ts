@@ -1,3 +1,4 @@
+import { readFile, writeFile } from 'node:fs/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
 import { holdCall } from '../../../testing/hold-call.ts';
@@ -31,15 +32,20 @@ async function expectOnlyOwnProfile(store: Store) {
   });
 }
 
-async function killAndRestart({ panel, host, store }: Awaited<ReturnType<typeof startPanelApp>>) {
+async function killAndRestart(
+  { panel, host, store }: Awaited<ReturnType<typeof startPanelApp>>,
+  whileDead?: () => Promise<void>,
+) {
   stopModule(store);
   await host.kill();
+  await whileDead?.();
   const again = await connectHost({ folder: host.folder, brand: panel.brand });
   onTestFinished(() => again.stop());
   return startModule();
 }
 
 test.each([
+  ['the index row', /insert into .*xboard_profile_index/],
   ['the file', /file\.move.*profiles/],
   ['the row', /insert into ..profiles/],
 ])('a kill before %s is written leaves one profile after the restart', async (_, step) => {
@@ -64,6 +70,26 @@ test.each([
   await reached;
   await expect.poll(() => app.store.get(xboardSdkProvider)!.getToken()).toBeNull();
   await killAndRestart(app);
+  expect(await storedProfiles()).toEqual(noProfiles);
+});
+
+test.each([
+  ['overwritten', (file: Buffer) => file.fill('x')],
+  ['cut off', (file: Buffer) => file.subarray(0, 4096)],
+])('an index that was %s is rebuilt for the signed-in account', async (_, damage) => {
+  const app = await startPanelApp({ email: anna });
+  await sync(app.store);
+  const id = app.store.get(currentProfileIdProvider);
+  const path = appPath.profileIndex;
+  // Writes the log's content to the file.
+  await bridge.call('sql.close', path);
+  const store = await killAndRestart(app, async () => {
+    await writeFile(path, damage(await readFile(path)));
+  });
+  expect(store.get(currentProfileIdProvider)).toBe(id);
+  await expectOnlyOwnProfile(store);
+  expect(await sync(store)).toBe('ok');
+  await signOut(store);
   expect(await storedProfiles()).toEqual(noProfiles);
 });
 

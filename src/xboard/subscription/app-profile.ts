@@ -1,5 +1,6 @@
 /** Stores the subscription as an app profile, and removes the profiles of accounts that are not signed in. */
 import { atom } from 'jotai';
+import { BridgeError } from '../../../bridge/contract.ts';
 import { connectCore } from '../../actions/connect/connect-core.ts';
 import { clearProfileFiles, saveConfigBytes } from '../../actions/profiles/profile-download.ts';
 import { setupActionProvider } from '../../actions/setup-action.ts';
@@ -82,9 +83,25 @@ export function removeProfilesExcept(access: Access, owner: string | null): Prom
   });
 }
 
+/**
+ * A damaged index is rebuilt. The synced profiles are those of the signed-in account then, because a sign-out removes
+ * them.
+ */
+async function readIndex(synced: readonly Profile[], owner: string | null) {
+  try {
+    return await profileOwners.all();
+  } catch (error) {
+    if (!(error instanceof BridgeError) || error.code !== 'unreadable') throw error;
+    SentryBootstrap.reportSwallowed(error, 'subscription index');
+    await profileOwners.reset();
+    if (owner !== null) await Promise.all(synced.map(({ id }) => profileOwners.put(id, owner)));
+    return profileOwners.all();
+  }
+}
+
 /** `others` includes index rows whose profile is gone, and restored profiles that the index does not know. */
 async function classifyProfiles({ get }: Access, owner: string | null) {
-  const rows = await profileOwners.all();
+  const rows = await readIndex(get(profilesProvider).filter(isSynced), owner);
   const indexed = rows.filter(({ flavorId }) => flavorId === xboardConfig().flavorId);
   const own =
     indexed.find((row) => row.owner === owner && get(profileProvider(row.profileId)))?.profileId ?? null;

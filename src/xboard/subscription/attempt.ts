@@ -2,10 +2,11 @@
 import type { Access } from '../../common/atoms.ts';
 import { HttpFailure } from '../../common/http/http.ts';
 import { nextFrame } from '../../common/timing.ts';
+import { logOnDevice } from '../../native/device-log.ts';
 import { runTask } from '../../tasks/run-task.ts';
 import { xboardConfig } from '../config.ts';
 import { decryptRaw, parseBootstrapBody, readErrorCode } from '../endpoints/envelope.ts';
-import { createReleaseHttpClient } from '../util/release-http.ts';
+import { createEndpointHttpClient } from '../util/release-http.ts';
 
 /** From the most to the least informative: of several failures, a download reports the first in this list. */
 export const failures = [
@@ -33,7 +34,6 @@ const failureByCode = new Map<number | null, EncryptedSubscriptionFailure>([
 ]);
 
 const encryptionLabel = 'lumvane-subscription-1';
-const deadline = 5000;
 const maxBodySize = 16 * 1024 * 1024;
 
 const parseUrl = (text: string) => {
@@ -74,25 +74,23 @@ export async function fetchCandidate(
   if (isLarge) await nextFrame();
   const { subscriptionKey, bootstrapKey } = xboardConfig();
   const plain = await decryptRaw(subscriptionKey ?? bootstrapKey, encryptionLabel, encrypted);
-  if (!plain.ok) return 'decryptFailed';
+  if (!plain.ok) return unusable(url, plain.error);
   if (isLarge) await nextFrame();
-  return (await runTask('hasProxies', plain.value)) ? plain.value : 'decryptFailed';
+  return (await runTask('hasProxies', plain.value)) ? plain.value : unusable(url, 'no proxies');
+}
+
+function unusable(url: string, reason: string): 'decryptFailed' {
+  logOnDevice(`The subscription from ${url} cannot be used (${reason})`);
+  return 'decryptFailed';
 }
 
 async function fetchBody(access: Access, url: string, signal: AbortSignal) {
-  const timeout = new AbortController();
-  const timer = setTimeout(() => timeout.abort(), deadline);
   try {
-    const response = await createReleaseHttpClient(access, 15_000).send({
-      url,
-      signal: AbortSignal.any([signal, timeout.signal]),
-    });
+    const response = await createEndpointHttpClient(access).send({ url, signal });
     const body = await response.bytes(maxBodySize);
     return response.ok ? body : failureOf(response.status, body);
   } catch (error) {
     return error instanceof HttpFailure && error.kind === 'too-large' ? 'tooLarge' : 'network';
-  } finally {
-    clearTimeout(timer);
   }
 }
 

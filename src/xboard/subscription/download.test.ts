@@ -1,7 +1,8 @@
-import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { subscriptionDocument } from '../../../sample/documents.ts';
 import { startPanel, type Panel } from '../../../testing/panel/start-panel.ts';
 import { subscriptionPath } from '../../../testing/panel/synced-profiles.ts';
+import { disableTimeouts, shortenTimeout } from '../../../testing/shorten-timeout.ts';
 import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { newStore } from '../../common/atoms.ts';
 import type { BootstrapEndpoint } from '../endpoints/bootstrap-document.ts';
@@ -17,7 +18,6 @@ beforeAll(async () => {
   path = subscriptionPath(panel);
   host = await connectHost({ brand: { ...panel.brand, SUBSCRIPTION_KEY: key } });
 });
-afterEach(() => void vi.useRealTimers());
 afterAll(() => Promise.all([host.stop(), panel.stop()]));
 
 const usable = subscriptionDocument(key, 'proxies: []');
@@ -66,8 +66,7 @@ test.each([
   ['an unknown code', 403, { code: 40306 }, 'network'],
   ['a rate limit', 429, '', 'unknown'],
 ])('a response with %s', async (_, status, body, failure) => {
-  // A busy machine may need more than the 5 seconds of an attempt for the largest body.
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  disableTimeouts();
   panel.respond(path, status, body);
   expect(await download([])).toMatchObject(failure ? { failure } : { ok: true });
 });
@@ -95,21 +94,20 @@ test("the panel's own verdict is preferred to other failures", async () => {
   expect(await download(endpoints)).toEqual({ ok: false, failure: 'subscriptionExpired' });
 });
 
-test('through the VPN the overseas endpoints go first, each for 5 seconds', async () => {
+test('through the VPN the overseas endpoints go first', async () => {
   const [near, overseas] = [await endpoint(200, usable), await endpoint(200, usable, 'overseas')];
   overseas.fail(path, 'silent');
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  shortenTimeout(overseas.url + path);
   const result = download([near, overseas], { vpnRunning: true });
   await overseas.arrival(path);
   expect(near.requests).toEqual([]);
-  vi.advanceTimersByTime(5000);
   expect(await result).toMatchObject({ endpoint: { url: near.url } });
 });
 
 test('an aborted download ends at once and asks no further endpoint', async () => {
   const [near, overseas] = [await endpoint(200, usable), await endpoint(200, usable, 'overseas')];
   overseas.fail(path, 'silent');
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  disableTimeouts();
   const controller = new AbortController();
   const result = download([near, overseas], { vpnRunning: true, signal: controller.signal });
   await overseas.arrival(path);

@@ -4,6 +4,7 @@ import { sqliteTable, text } from 'drizzle-orm/sqlite-core';
 import { perHost } from '../../../bridge/client.ts';
 import { appPath } from '../../common/app-path.ts';
 import { int64Column } from '../../database/columns.ts';
+import { deleteSqliteFile } from '../../database/delete-sqlite-file.ts';
 import { upsert } from '../../database/rows.ts';
 import { openSqliteFile } from '../../database/sqlite-file.ts';
 import { xboardConfig } from '../config.ts';
@@ -17,6 +18,12 @@ const table = sqliteTable('xboard_profile_index_v1', {
 const xboardDatabase = perHost(() => openSqliteFile(appPath.profileIndex, { version: 1, tables: [table] }));
 
 export const profileOwners = {
+  /** Replaces a file that cannot be read by an empty one. */
+  async reset(): Promise<void> {
+    await xboardDatabase().close();
+    await deleteSqliteFile(appPath.profileIndex);
+  },
+
   /** The rows of every flavour, by ascending profile id. */
   all() {
     const file = xboardDatabase();

@@ -1,4 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { bridge } from '../../../bridge/client.ts';
 import { gigabyte } from '../../../sample/data.ts';
 import { bootstrapDocument, subscriptionDocument } from '../../../sample/documents.ts';
 import { testSiteUrl } from '../../../sample/lines.ts';
@@ -10,8 +11,10 @@ import { noProfiles, storedProfiles, subscriptionPath } from '../../../testing/p
 import { fetchBy, freePort } from '../../../testing/servers.ts';
 import { profilesActionProvider } from '../../actions/profiles/profiles-action.ts';
 import { setupActionProvider } from '../../actions/setup-action.ts';
+import { appPath } from '../../common/app-path.ts';
 import { service } from '../../core/service.ts';
 import { currentProfileProvider } from '../../providers/current-profile.ts';
+import { initProvider } from '../../providers/running.ts';
 import { currentProfileIdProvider, patchBraskConfigProvider } from '../../providers/settings.ts';
 import { authStateNotifierProvider } from '../session/session.ts';
 import { injectedRaceControllerProvider } from '../state.ts';
@@ -175,10 +178,12 @@ test('a forced sync gets a download that began after it, also during a rerun', a
   expect(panel.received(path)).toHaveLength(3);
 });
 
-test('a sync replaces the file of the same profile, and keeps a node that was picked meanwhile', async () => {
+test('a sync replaces and applies the profile, and keeps a node that was picked meanwhile', async () => {
   const { panel, store, subscription, path } = await startSynced();
+  store.set(initProvider, true);
   const id = store.get(currentProfileIdProvider);
-  panel.respond(path, 200, subscriptionDocument(panel.data.key, 'proxies: []'));
+  const changed = 'rules: ["DOMAIN,new.test,DIRECT"]\nproxies: []';
+  panel.respond(path, 200, subscriptionDocument(panel.data.key, changed));
   const { reached, release } = holdCall(/validateConfig/);
   const outcome = subscription.sync();
   await reached;
@@ -187,8 +192,10 @@ test('a sync replaces the file of the same profile, and keeps a node that was pi
   expect(await outcome).toBe('ok');
   expect(await storedProfiles()).toMatchObject({
     rows: [{ id, label: '我的套餐', selectedMap: new Map([['节点选择', '故障转移']]) }],
-    files: ['proxies: []'],
+    files: [changed],
   });
+  const applied = () => bridge.call('file.readText', appPath.config);
+  await expect.poll(applied).toEqual(expect.stringContaining('new.test'));
 });
 
 test('a network failure is retried after 3 and 10 seconds, or at once on request; other failures are not', async () => {

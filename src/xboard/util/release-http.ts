@@ -3,16 +3,30 @@ import { HttpTimeouts } from '../../../bridge/contract.ts';
 import type { Access } from '../../common/atoms.ts';
 import { Http } from '../../common/http/http.ts';
 import { browserUserAgent } from '../../common/http/user-agent.ts';
-import { httpProvider } from '../../providers/http-access.ts';
+import { httpProvider, providerHttpProvider } from '../../providers/http-access.ts';
 
-/** Create one for each request, because the proxy may have started or stopped. Timeouts are in milliseconds. */
-export const createReleaseHttpClient = (
-  { get }: Pick<Access, 'get'>,
-  timeout: number,
-  idleTimeout = timeout,
-) =>
+type Get = Pick<Access, 'get'>;
+
+const asBrowser = ({ options }: Http, timeouts: Partial<HttpTimeouts>) =>
   new Http({
-    ...get(httpProvider).options,
+    ...options,
     headers: [['User-Agent', browserUserAgent]],
-    timeouts: HttpTimeouts({ connect: timeout, send: timeout, idle: idleTimeout }),
+    timeouts: HttpTimeouts(timeouts),
   });
+
+/**
+ * Create one for each request, because the proxy may have started or stopped. `timeout` limits each step; the last
+ * argument overrides individual steps or limits the whole response. All in milliseconds.
+ */
+export const createReleaseHttpClient = (
+  { get }: Get,
+  timeout: number,
+  timeouts: Partial<HttpTimeouts> = {},
+) => asBrowser(get(httpProvider), { connect: timeout, send: timeout, idle: timeout, ...timeouts });
+
+/**
+ * For the provider's endpoints, which have five seconds for the whole response. Connecting gets less of it: only a
+ * failure to connect through the selected line is followed by a direct attempt.
+ */
+export const createEndpointHttpClient = ({ get }: Get) =>
+  asBrowser(get(providerHttpProvider), { connect: 4000, total: 5000 });
