@@ -10,7 +10,7 @@ import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { startPanel, type Panel } from '../testing/panel/start-panel.ts';
 import { subscriptionPath } from '../testing/panel/synced-profiles.ts';
 import { freePort } from '../testing/servers.ts';
-import { connectHost } from '../testing/start-host.ts';
+import { connectHost, startHost } from '../testing/start-host.ts';
 import { writeYaml } from '../values/yaml.ts';
 import type { Figure } from './figure.ts';
 import { emptyPage, loadedScripts, openingTimes } from './opening.ts';
@@ -40,6 +40,11 @@ export async function shellFigures(): Promise<Figure[]> {
         name: 'a group of 5000 nodes, scrolled while it is being tested: percent of frames longer than 33 ms',
         value: await longFramesOfLargeGroup(host.address, panel),
         bound: 1,
+      },
+      {
+        name: 'time until the endpoints of a good document are in use, behind three silent bootstrap URLs: seconds',
+        value: await secondsBehindSilentUrls(),
+        bound: 10,
       },
     ];
   } finally {
@@ -97,6 +102,23 @@ async function openingFigures(url: string, panel: Panel): Promise<Figure[]> {
       value: times.ready / times.empty,
     },
   ];
+}
+
+async function secondsBehindSilentUrls(): Promise<number> {
+  const [panel, silent] = await Promise.all([startPanel(), startPanel()]);
+  silent.fail('*', 'silent');
+  const urls = [...['/a', '/b', '/c'].map((path) => silent.url + path), panel.brand.BOOTSTRAP_URLS];
+  const brand = { ...panel.brand, API_URL: silent.url, BOOTSTRAP_URLS: urls.join() };
+  const host = await startHost({ brand });
+  try {
+    const start = performance.now();
+    await openPage(host.address);
+    // The first call to the endpoint in use; the requests before it only choose one.
+    await panel.arrival('/api/v1/guest/app/version');
+    return (performance.now() - start) / 1000;
+  } finally {
+    await Promise.all([host.stop(), panel.stop(), silent.stop()]);
+  }
 }
 
 /** The main thread's load over five seconds, in percent, with animations on. */

@@ -1,11 +1,13 @@
 /** One run of the branded app without its screens, from the start of its host until it is killed. */
 import { bridge, attachHost } from '../bridge/client.ts';
+import { setupActionProvider } from '../src/actions/setup-action.ts';
 import { storeActionProvider } from '../src/actions/store-action.ts';
 import { restoreRunState } from '../src/application-start.ts';
 import { listen, type Store } from '../src/common/atoms.ts';
 import { deferred } from '../src/common/timing.ts';
 import { coreManager } from '../src/manager/core-manager.ts';
-import { configProvider } from '../src/providers/settings.ts';
+import { isListeningProvider } from '../src/providers/running.ts';
+import { configProvider, patchBraskConfigProvider } from '../src/providers/settings.ts';
 import { orderWritesProvider } from '../src/xboard/pages/orders/order-writes.ts';
 import { markNoticesRead, noticeStateProvider } from '../src/xboard/panel/notices.ts';
 import { xboardServiceProvider } from '../src/xboard/panel/xboard-service.ts';
@@ -19,6 +21,7 @@ import {
 import { SubscriptionTriggers } from '../src/xboard/subscription/triggers.ts';
 import { startModule, stopModule } from '../testing/panel/start-module.ts';
 import { storedProfiles } from '../testing/panel/synced-profiles.ts';
+import { freePort } from '../testing/servers.ts';
 import { socketFrom, startHost, type HostOptions } from '../testing/start-host.ts';
 
 export type PanelRun = Awaited<ReturnType<typeof startPanelRun>>;
@@ -46,6 +49,8 @@ export async function startPanelRun(options: HostOptions) {
 
 /** What the app does after its first frame, as far as it writes files. */
 async function startCore(store: Store): Promise<void> {
+  const mixedPort = await freePort();
+  store.set(patchBraskConfigProvider, (config) => ({ ...config, mixedPort }));
   listen(store, configProvider, () => store.get(storeActionProvider).savePreferencesDebounce());
   coreManager(store);
   await restoreRunState(store);
@@ -56,6 +61,7 @@ const servicesOf = (store: Store) => ({
   subscription: store.get(subscriptionServiceProvider),
   service: store.get(xboardServiceProvider),
   orders: store.get(orderWritesProvider),
+  connect: () => store.get(setupActionProvider).updateStatus(true),
   afterPayment: () => SubscriptionTriggers.afterPayment(store),
   async readNotices() {
     const state = await store.set(noticeStateProvider);
@@ -65,6 +71,7 @@ const servicesOf = (store: Store) => ({
   state: () => ({
     owner: store.get(ownerKeyProvider),
     endpoint: store.get(apiEndpointProvider),
+    isConnected: store.get(isListeningProvider),
     isSyncing: store.get(isSyncingProvider),
     lastSync: store.get(lastSyncOutcomeProvider),
   }),

@@ -1,7 +1,8 @@
 /**
- * Walks at random through sign-ins, sign-outs, expiries, syncs and payments, while endpoints die and the host is
- * killed. After each step everything stored must belong to the signed-in account, and no write may have reached the
- * panel twice. `npm run soak COUNT` takes many steps, the tests a few.
+ * Walks at random through sign-ins, sign-outs, expiries, syncs and payments, while endpoints die or are replaced by other
+ * servers, the line is dead and the host is killed. After each step everything stored must belong to the signed-in
+ * account, which can still see its plan, and no write may have reached the panel twice. `npm run soak COUNT` takes many
+ * steps, the tests a few.
  */
 import { readdir, readFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
@@ -32,9 +33,12 @@ data.accounts = [
 /** Logins that the panel has ended, and that the app may still hold. */
 const expiredSessions = new Map<string, Account>();
 
+/** With a name, because requests to 127.0.0.1 bypass the proxy. */
 const urls: string[] = [];
 /** The endpoints that are up, by URL. */
 const alive = new Map<string, Panel>();
+/** Those of them where another server responds. */
+const replaced = new Set<Panel>();
 /** Also those that have died, for their requests. */
 const panels: Panel[] = [];
 let run: PanelRun;
@@ -52,6 +56,7 @@ proxy-groups: [{ name: Proxy, type: select, proxies: [${lineOf(account)}] }]
 rules: ["MATCH,Proxy"]`;
 
 function serveNormally(panel: Panel): void {
+  replaced.delete(panel);
   panel.recover();
   panel.respond(bootstrapPath, 200, bootstrapDocument(data.key, { api: urls }));
   for (const account of data.accounts.filter(({ planId }) => planId !== null)) {
@@ -60,22 +65,45 @@ function serveNormally(panel: Panel): void {
   }
 }
 
-/** At least two are up afterwards, so that the next step can lose one. */
+async function startEndpoint(url: string): Promise<void> {
+  const panel = await startPanel({ data, port: Number(new URL(url).port) });
+  panels.push(panel);
+  alive.set(url, panel);
+  serveNormally(panel);
+}
+
+/** At least two work afterwards, so that the next step can lose one. */
 async function reviveEndpoints(): Promise<void> {
   for (const url of urls) {
     const isWanted = random() < 0.5 || alive.size < 2;
-    if (alive.has(url) || !isWanted) continue;
-    const panel = await startPanel({ data, port: Number(new URL(url).port) });
-    panels.push(panel);
-    alive.set(url, panel);
+    if (!alive.has(url) && isWanted) await startEndpoint(url);
   }
   alive.forEach(serveNormally);
+  if (alive.size > 2) replaceEndpoint(anyOf([...alive.values()]));
+  anyOf([...alive.values()]).fail(bootstrapPath, 'silent');
+}
+
+/** What responds instead of the panel. */
+const otherServers = [
+  { name: 'a parked domain', status: 200, page: '<h1>This domain is for sale</h1>' },
+  { name: 'a login portal', status: 401, page: '<h1>Sign in to this Wi-Fi</h1>' },
+  { name: 'a failing gateway', status: 502, page: '<h1>Bad Gateway</h1>' },
+];
+
+function replaceEndpoint(panel: Panel): void {
+  const { name, status, page } = anyOf(otherServers);
+  count(`steps with ${name}`);
+  panel.recover();
+  panel.respond('*', status, page);
+  replaced.add(panel);
 }
 
 async function stopEndpoint(panel: Panel): Promise<void> {
-  alive.delete(panel.url);
+  for (const [url, each] of alive) if (each === panel) alive.delete(url);
   await panel.stop();
 }
+
+const workingEndpoints = () => [...alive.values()].filter((panel) => !replaced.has(panel));
 
 const endpointInUse = () => alive.get(run.state().endpoint) ?? [...alive.values()][0]!;
 
@@ -84,7 +112,8 @@ async function startRun(options: HostOptions): Promise<void> {
   vi.resetModules();
   const { startPanelRun } = await import('./panel-run.ts');
   const BOOTSTRAP_URLS = urls.map((url) => url + bootstrapPath).join();
-  run = await startPanelRun({ ...options, brand: { ...panels[0]!.brand, BOOTSTRAP_URLS } });
+  const addresses = { API_URL: urls[0], SUBSCRIPTION_URL: urls[0], BOOTSTRAP_URLS };
+  run = await startPanelRun({ ...options, brand: { ...panels[0]!.brand, ...addresses } });
 }
 
 async function signedInAccount(): Promise<Account | null> {
@@ -119,7 +148,7 @@ async function pay(): Promise<void> {
 
 /** The endpoint in use carries a write out, and then fails to say so. */
 async function payAtDyingEndpoint(): Promise<void> {
-  const panel = endpointInUse();
+  const panel = replaced.has(endpointInUse()) ? workingEndpoints()[0]! : endpointInUse();
   const how = anyOf(['silent', 'interrupted', 'server-error'] as const);
   // Half of the time an order is still created, so that its checkout or cancellation can fail.
   const paths = writePaths.slice(anyOf([0, 1]));
@@ -237,6 +266,18 @@ async function expectOnlyOwnData(): Promise<string> {
   return "steps that ended with the account's profile";
 }
 
+/** Whatever the step has left of the endpoints, and also through a VPN whose only line is dead. */
+async function expectVisiblePlan(): Promise<void> {
+  const account = await signedInAccount();
+  if (!account) return;
+  if (workingEndpoints().length === 0) await startEndpoint(urls.find((url) => !alive.has(url))!);
+  if (account.planId && random() < 0.5) await run.connect();
+  if (run.state().isConnected) count('steps with a dead line');
+  const subscription = await run.service.getSubscription();
+  const planId = account.planId && BigInt(account.planId);
+  expect(subscription).toMatchObject({ ok: true, value: { planId } });
+}
+
 const receivedWrites = () =>
   panels.flatMap(({ requests }) =>
     requests.filter(({ path }) => writePaths.includes(path)).map(({ path, text }) => `${path} ${text}`),
@@ -247,7 +288,7 @@ function expectNoRepeatedWrite(): void {
 }
 
 test(`accounts stay apart and writes single in ${steps} steps`, { timeout: steps * 60_000 }, async () => {
-  while (urls.length < 3) urls.push(`http://127.0.0.1:${await freePort()}`);
+  while (urls.length < 3) urls.push(`http://localhost:${await freePort()}`);
   onTestFinished(async () => {
     await Promise.all([...alive.values()].map(stopEndpoint));
     await run.kill();
@@ -261,6 +302,7 @@ test(`accounts stay apart and writes single in ${steps} steps`, { timeout: steps
     try {
       await takeStep(taken);
       count(await vi.waitFor(expectOnlyOwnData, { interval: 20 }));
+      await expectVisiblePlan();
       expectNoRepeatedWrite();
     } catch (error) {
       throw new Error(`Step ${step}, after ${taken.slice(-3).join('; ')}`, { cause: error });

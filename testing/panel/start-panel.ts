@@ -36,7 +36,10 @@ export interface Panel extends Provider {
   arrival(path: string, count?: number): Promise<void>;
   /** Fails the next `times` requests for this path, by default all. "*" matches every other path. */
   fail(path: string, how: Failure, times?: number): void;
-  /** Sets a fixed response for the path: a string is sent unchanged, anything else as JSON. */
+  /**
+   * Sets a fixed response for the path: a string is sent unchanged, anything else as JSON. "*" matches every other path,
+   * as if another server had taken the endpoint's place.
+   */
   respond(path: string, status: number, content: unknown): void;
   /** Sends the responses that 'silent' has held back. */
   release(): void;
@@ -105,7 +108,7 @@ export async function startPanel({ port = 0, data = newPanelData() }: Options = 
     const failure = nextFailure(received.path);
     if (failure === 'rejection') return send(response, new Rejection('操作被拒绝', 200).reply);
     if (failure === 'expired') panel.data.sessions.delete(tokenOf(received));
-    const result = fixed.get(received.path) ?? respond(panel, received);
+    const result = fixed.get(received.path) ?? fixed.get('*') ?? respond(panel, received);
     const reply = () => send(response, result);
     if (failure === 'silent') held.push(reply);
     else if (failure === 'slow') setTimeout(reply, panel.slowness).unref();
