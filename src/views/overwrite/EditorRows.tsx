@@ -8,6 +8,21 @@ import { DecorationListItem } from '../../widgets/list/DecorationListItem.tsx';
 import { TooltipText } from '../../widgets/TooltipText.tsx';
 import css from './EditorRows.module.css';
 
+/** A control with its label. */
+function ControlRow({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <DecorationListItem
+      minPadding={0}
+      title={
+        <label className={css.row}>
+          <span className={css.label}>{label}</span>
+          {children}
+        </label>
+      }
+    />
+  );
+}
+
 interface TextRowProps {
   label: string;
   value: string;
@@ -24,22 +39,16 @@ export function TextRow({ label, value, hint, inputMode, onChanged, onSubmitted 
     onSubmitted();
   };
   return (
-    <DecorationListItem
-      minPadding={0}
-      title={
-        <label className={css.row}>
-          <span className={css.label}>{label}</span>
-          <input
-            className={css.input}
-            inputMode={inputMode}
-            placeholder={hint}
-            value={value}
-            onChange={(event) => onChanged(event.currentTarget.value)}
-            onKeyDown={submit}
-          />
-        </label>
-      }
-    />
+    <ControlRow label={label}>
+      <input
+        className={css.input}
+        inputMode={inputMode}
+        placeholder={hint}
+        value={value}
+        onChange={(event) => onChanged(event.currentTarget.value)}
+        onKeyDown={submit}
+      />
+    </ControlRow>
   );
 }
 
@@ -68,15 +77,9 @@ interface SwitchRowProps {
 
 export function SwitchRow({ label, value, onChanged }: SwitchRowProps) {
   return (
-    <DecorationListItem
-      minPadding={0}
-      title={
-        <label className={css.row}>
-          <span className={css.label}>{label}</span>
-          <Switch value={value} onChanged={onChanged} />
-        </label>
-      }
-    />
+    <ControlRow label={label}>
+      <Switch value={value} onChanged={onChanged} />
+    </ControlRow>
   );
 }
 
