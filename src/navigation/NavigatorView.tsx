@@ -75,7 +75,7 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
   const [navigator] = useState(() => given ?? new Navigator(around));
   const routes = useSyncExternalStore(navigator.routes.listen, navigator.routes.get);
   const theme = useThemeSource();
-  const [isSecondTap] = useState(() => secondTapFilter(`.${css.home}, .${css.layer}`));
+  const [isSecondTap] = useState(() => secondTapFilter(`.${css.home}, .${css.layer}`, `.${css.backdrop}`));
 
   useEffect(() => {
     around?.layer.navigators.add(navigator);

@@ -67,3 +67,22 @@ test.each([150, 300, 600].flatMap((gap) => cases.map((each) => ({ gap, ...each }
     expect(taps).toEqual(acts);
   },
 );
+
+test.each([
+  [150, []],
+  [600, ['home']],
+])('after a tap outside a menu, one on the same place %i ms later acts on %j', async (gap, acts) => {
+  taps = [];
+  navigator = new Navigator();
+  await render(
+    <NavigatorView navigator={navigator}>
+      <Control name="home" />
+    </NavigatorView>,
+  );
+  const home = page.getByRole('button', { name: 'home' }).element();
+  void navigator.push({ surface: 'popup', content: 'menu' });
+  await expect.element(page.getByText('menu')).toBeVisible();
+  await tapTwice(home, gap);
+  expect(taps).toEqual(acts);
+  expect(navigator.routes.get().some((route) => route.isOpen)).toBe(false);
+});

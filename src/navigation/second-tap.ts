@@ -11,18 +11,19 @@ const fingerWidth = 24;
 interface Tap {
   event: PointerEvent;
   layer: Element | null;
+  isOutside: boolean;
   /** The name of the icon button that was tapped; null elsewhere. */
   button: string | null;
 }
 
-/** `selector` matches the layers. Returns whether a click is such a second tap, and must be ignored. */
-export function secondTapFilter(selector: string): (event: PointerEvent) => boolean {
+/** Takes selectors. Returns whether a click is such a second tap, and must be ignored. */
+export function secondTapFilter(layers: string, backdrop: string): (event: PointerEvent) => boolean {
   let first: Tap | null = null;
   return (event) => {
     const target = event.target as Element;
     const button = target.closest('button')?.getAttribute('aria-label') ?? null;
-    const tap = { event, layer: target.closest(selector), button };
-    if (first && first.layer !== tap.layer && isRepeated(first.event, event)) {
+    const tap = { event, layer: target.closest(layers), isOutside: target.matches(backdrop), button };
+    if (first && first.layer !== tap.layer && isRepeated(first, event)) {
       // "Back" twice goes back twice.
       if (button === null || button !== first.button) return true;
     }
@@ -31,10 +32,12 @@ export function secondTapFilter(selector: string): (event: PointerEvent) => bool
   };
 }
 
-/** The time counts for touches only: tools that control a mouse are that fast. */
-function isRepeated(first: PointerEvent, second: PointerEvent): boolean {
+function isRepeated({ event: first, isOutside }: Tap, second: PointerEvent): boolean {
+  if (second.timeStamp - first.timeStamp >= recognitionTime) return false;
   if (second.detail > 1) return true;
-  const distance = Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY);
-  const time = second.timeStamp - first.timeStamp;
-  return second.pointerType === 'touch' && distance < fingerWidth && time < recognitionTime;
+  // A tap outside a menu closes it over a control that was visible all along. People then tap that control again.
+  if (isOutside) return false;
+  // Tools that control a mouse are as fast as two taps.
+  if (second.pointerType !== 'touch') return false;
+  return Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < fingerWidth;
 }
