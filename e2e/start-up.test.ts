@@ -116,6 +116,8 @@ test('a tab first opened while the host is down loads when it is back, in a new 
   const tab = (name: string) => page.getByRole('navigation').getByText(name);
   await host.kill();
   await tab('Profiles').click();
+  // The last page stays until the next one is loaded.
+  expect(await button('Core status').isVisible()).toBe(true);
   host = await startHost({ folder: host.folder, port: host.port });
   await page.getByText('Mine').waitFor();
 

@@ -2,6 +2,7 @@
 import { useAtomValue } from 'jotai';
 import {
   Activity,
+  useDeferredValue,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -23,11 +24,16 @@ interface HomePagesProps {
 }
 
 export function HomePages({ items, currentIndex }: HomePagesProps) {
-  const current = items[currentIndex]?.label ?? 'dashboard';
+  // Keeps the last page until a new one is loaded. React would leave the area empty for 300 ms, however fast that is.
+  const current = useDeferredValue(items[currentIndex]?.label ?? 'dashboard');
   const [shown, setShown] = useState<readonly PageLabel[]>([current]);
   if (!shown.includes(current)) setShown([...shown, current]);
   const area = useRef<HTMLDivElement>(null);
-  useSlide(area, current, currentIndex);
+  useSlide(
+    area,
+    current,
+    items.findIndex(({ label }) => label === current),
+  );
 
   const isKept = ({ label, keep }: NavigationItem) => label === current || (keep && shown.includes(label));
   return (
