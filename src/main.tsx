@@ -34,7 +34,7 @@ async function start(): Promise<void> {
   );
   void runPanelPhase(panel, 'bootstrapAsync', store);
   // For devices without Chinese and Japanese fonts. The browser then loads the parts that it needs.
-  void import('@fontsource-variable/noto-sans-sc/wght.css');
+  requestIdleCallback(() => void import('@fontsource-variable/noto-sans-sc/wght.css'), { timeout: 2000 });
 }
 
 function report(stage: string, error: unknown): void {
