@@ -103,6 +103,14 @@ test('a group test retries only timeouts, three times at most, and then cools do
   expect([0, 59_999, 60_000, -1].map(secondsAfter)).toEqual([60, 1, 0, 0]);
 });
 
+test('a group test without any response from the core does not cool down', async () => {
+  const { store, getDelay, group } = setUp({ HK: [] });
+  getDelay.mockImplementation(async (url, name) => Delay({ name, url, value: null }));
+  expect(await testGroup(store, group)).toBe('failed');
+  getDelay.mockImplementation(async (url, name) => Delay({ name, url, value: 50 }));
+  expect(await testGroup(store, group)).toBe('done');
+});
+
 test('a node stays marked until the last of two overlapping measurements has ended', async () => {
   const slow = deferred<number>();
   const { store, shown, group } = setUp({ HK: [slow.promise, 70, 90, 90] });

@@ -100,14 +100,14 @@ async function bestDelay({ get }: Access, { name, url }: Target): Promise<number
 /** A tap on the delay of a member: tests it once. */
 export function testNode(access: Access, node: string, testUrl: string | null): Promise<void> {
   return whileMeasuring(access, node, async () => {
-    if (await access.get(setupActionProvider).recoverCore()) await isTimeout(access, node, testUrl);
+    if (await access.get(setupActionProvider).recoverCore()) await testOnce(access, node, testUrl);
   });
 }
 
-/** Tests a member once. Never rejects. */
-async function isTimeout({ get }: Access, node: string, testUrl: string | null): Promise<boolean> {
+/** Returns the delay of a member: negative after a timeout, null if the core did not respond. Never rejects. */
+async function testOnce({ get }: Access, node: string, testUrl: string | null): Promise<number | null> {
   const [delay] = await get(proxiesActionProvider).proxyDelayTest([node], testUrl);
-  return (delay?.value ?? 0) < 0;
+  return delay?.value ?? null;
 }
 
 /** The running test of a group. It keeps its total when the group changes meanwhile. Null while none runs. */
@@ -136,6 +136,7 @@ export async function testGroup(
   const profileId = get(currentProfileIdProvider);
   const total = nodes.length;
   let finished = 0;
+  let hasResults = false;
   set(progress, { finished, total });
   if (!(await get(setupActionProvider).recoverCore())) {
     set(progress, null);
@@ -144,12 +145,16 @@ export async function testGroup(
   await pooledConcurrent(nodes, async (node) => {
     if (profileId !== get(currentProfileIdProvider)) return;
     await whileMeasuring(access, node, async () => {
-      for (let attempt = 0; attempt < attempts; attempt++)
-        if (!(await isTimeout(access, node, testUrl))) return;
+      for (let attempt = 0; attempt < attempts; attempt++) {
+        const delay = await testOnce(access, node, testUrl);
+        hasResults ||= delay !== null;
+        if (delay === null || delay >= 0) return;
+      }
     });
     set(progress, { finished: ++finished, total });
   });
-  set(groupTestEndProvider, Date.now());
+  // If the core stopped meanwhile, the group may be tested again at once.
+  if (hasResults) set(groupTestEndProvider, Date.now());
   set(progress, null);
-  return 'done';
+  return hasResults ? 'done' : 'failed';
 }
