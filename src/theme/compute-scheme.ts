@@ -33,4 +33,4 @@ export function computeScheme(seed: number, variant: Variant, isDark: boolean): 
   return Object.fromEntries(roles.map((role) => [role, cssColor(colors[role])])) as ColorScheme;
 }
 
-const cssColor = (argb: number) => `#${(argb & 0xffffff).toString(16).padStart(6, '0')}`;
+export const cssColor = (argb: number) => `#${(argb & 0xffffff).toString(16).padStart(6, '0')}`;
