@@ -30,7 +30,8 @@ async function inApp(options: HostOptions, isDark: boolean, work: (app: App) => 
 
 async function save(page: Page, name: string): Promise<void> {
   await page.mouse.move(0, 0);
-  await page.waitForTimeout(600);
+  // Transitions have ended by then, and buttons that spend money accept taps.
+  await page.waitForTimeout(1500);
   await page.screenshot({ path: `docs/screenshots/${name}.png` });
 }
 
