@@ -24,9 +24,12 @@ interface HomePagesProps {
 }
 
 export function HomePages({ items, currentIndex }: HomePagesProps) {
-  // Keeps the last page until a new one is loaded. React would leave the area empty for 300 ms, however fast that is.
-  const current = useDeferredValue(items[currentIndex]?.label ?? 'dashboard');
-  const [shown, setShown] = useState<readonly PageLabel[]>([current]);
+  const selected = items[currentIndex]?.label ?? 'dashboard';
+  const [shown, setShown] = useState<readonly PageLabel[]>([selected]);
+  // Keeps the last page until a new one is loaded: React would leave the area empty for 300 ms, however fast that is.
+  // A page that was shown before is ready at once, and must not wait while traffic keeps the app busy.
+  const loaded = useDeferredValue(selected);
+  const current = shown.includes(selected) ? selected : loaded;
   if (!shown.includes(current)) setShown([...shown, current]);
   const area = useRef<HTMLDivElement>(null);
   useSlide(
