@@ -24,6 +24,7 @@ import {
   patchBraskConfigProvider,
   vpnSettingProvider,
 } from '../src/providers/settings.ts';
+import { listeningPortProvider } from '../src/providers/setup-input.ts';
 import { ConnectApp, crashCore, invalidText, notices, portInUse, profileText } from './connect-app.ts';
 
 let app: ConnectApp;
@@ -95,6 +96,8 @@ test("the app's own requests get through while the proxy moves to another port",
   app.changeSettings({ mixedPort: app.port });
   expect(await load()).toBe('hello');
   await app.expectRunning(true);
+  // The core's response may still be on its way.
+  await expect.poll(() => app.store.get(listeningPortProvider)).toBe(app.port);
   expect(await load()).toBe('hello');
 });
 
