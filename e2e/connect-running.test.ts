@@ -158,7 +158,8 @@ test.each<Partial<PatchBraskConfig>>([{ mode: 'direct', ipv6: true }, { external
     const active = app.store.get(patchBraskConfigProvider);
     app.stubs.set('updateConfig', async () => '{"method":"updateConfig","data":"refused"}');
     app.changeSettings(change);
-    await expect.poll(notices).toEqual(['refused']);
+    // Not after the usual pause: the set-up that follows a start could send them first.
+    await expect(applySettings(app.store)).rejects.toThrow('refused');
     expect(app.store.get(patchBraskConfigProvider)).toEqual(active);
   },
 );
