@@ -21,6 +21,8 @@ export default defineConfig({
   // Concurrent builds would lock each other out of a shared cache.
   cacheDir: `${dist}/host-cache`,
   plugins: [geoData],
+  // Loading a few large files is faster than loading hundreds of small ones. Native code cannot be bundled.
+  ssr: { noExternal: true, external: ['@photostructure/sqlite'] },
   build: {
     ssr: true,
     rollupOptions: { input: { main: 'host/main.ts', core: 'host/core/thread.ts' } },
