@@ -10,6 +10,29 @@ export function findBrowser() {
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
 }
 
+/**
+ * Each window would load two hidden pages for suggestions in the address bar, which costs as much as the app itself. This
+ * flag replaces Playwright's own, so it repeats the features that Playwright disables.
+ */
+const disabledFeatures = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsUpgrades',
+  'HttpsFirstBalancedModeAutoEnable',
+  'LensOverlay',
+  'MediaRouter',
+  'PaintHolding',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'OptimizationHints',
+  'NetworkTimeServiceQuerying',
+  'AimEnabled',
+  'PreconnectToSearch',
+];
+
 /** Launch options for all tests and benchmarks. The flags stop the browser's background network requests. */
 export const launchOptions = () => ({
   executablePath: findBrowser() ?? 'chromium',
@@ -19,6 +42,7 @@ export const launchOptions = () => ({
     '--disable-sync',
     '--disable-quic',
     '--disable-gpu',
+    `--disable-features=${disabledFeatures.join()}`,
   ],
 });
 
