@@ -64,7 +64,8 @@ test('a tutorial shows and zooms its image, copies a command and jumps to anothe
   await reader.getByText('无法连接').dispatchEvent('click');
   await expect.poll(() => page.frames().length).toBe(3);
   await (await readerOf(page)).getByText('无法连接时').click();
-  await page.keyboard.press('Escape');
+  // Not awaited: the reader disappears with this key, and sometimes takes the browser's confirmation with it.
+  page.keyboard.press('Escape').catch(() => {});
   await expect.poll(() => page.frames().length).toBe(2);
   expect(await page.evaluate(() => history.length)).toBe(historyLength);
 });
