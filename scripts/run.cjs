@@ -1,7 +1,6 @@
 /** Runs the npm commands of this project. This file must work on old versions of Node, to name the one that is needed. */
-import { readFileSync } from 'fs';
+const { engines } = require('../package.json');
 
-const { engines } = JSON.parse(readFileSync(new URL('../package.json', import.meta.url), 'utf8'));
 const [needed, current] = [engines.node, process.versions.node].map((text) => text.match(/\d+/g).map(Number));
 
 if (current[0] > needed[0] || (current[0] === needed[0] && current[1] >= needed[1]))
