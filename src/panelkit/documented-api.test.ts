@@ -22,7 +22,7 @@ const examplesIn = (text: string) => [...text.matchAll(/```json\n(.*?)```/gs)].m
 const documented = new Map(
   sections.map((section): [string, Documented] => {
     const [, method = '', path = ''] = /^`(\w+) (\S+)`/.exec(section) ?? [];
-    const needed = /^Needed: (.*)\.$/m.exec(section)?.[1] ?? '';
+    const needed = /^Needed[^:]*: (.*)\.$/m.exec(section)?.[1] ?? '';
     return [`${method} ${path.replace(/\?.*/, '')}`, { method, path, examples: examplesIn(section), needed }];
   }),
 );
@@ -134,10 +134,12 @@ test('every call is documented', () => {
 /** Responds with the page's examples, except to `changed`. */
 async function startSdk(changed?: { route: string; response: unknown; status?: number }) {
   const sent: { method: string; path: string; body: unknown }[] = [];
+  const misfits: string[] = [];
   const sdk = new XBoardSDK();
   await sdk.initialize({
     baseUrl: 'https://panel.example',
     storage: new MemoryTokenStorage(),
+    logging: { onMisfit: (message) => misfits.push(message) },
     http: () => ({
       async send({ method, url, body }) {
         const { pathname, search } = new URL(url);
@@ -149,7 +151,7 @@ async function startSdk(changed?: { route: string; response: unknown; status?: n
       },
     }),
   });
-  return { sdk, sent };
+  return { sdk, sent, misfits };
 }
 
 test.each(Object.entries(calls))('%s', async (route, [call, result]) => {
@@ -161,26 +163,47 @@ test.each(Object.entries(calls))('%s', async (route, [call, result]) => {
   const request = examples.length > 1 ? writeJson(parseJson(examples[0]!)) : null;
   expect(sent[0]).toEqual({ method, path, body: request });
 
-  // Exactly the fields that are said to be needed are.
-  for (const { field, response } of withoutEachField(parseJson(examples.at(-1)!))) {
-    const { sdk: other } = await startSdk({ route, response });
-    const isRead = await call(other).then(
-      (value) => !(value instanceof Object && 'ok' in value && !value.ok),
-      () => false,
-    );
-    expect(isRead, field).toBe(!needed.includes(`\`${field}\``) && needed !== 'all of them');
+  const response = parseJson(examples.at(-1)!) as { data: unknown };
+  const misfitOf = async (data: unknown) => {
+    const { sdk: other, misfits } = await startSdk({ route, response: { ...response, data } });
+    const value = await call(other).catch(() => ({ ok: false }));
+    const hasFailed = value instanceof Object && 'ok' in value && !value.ok;
+    expect(misfits.length > 0).toBe(hasFailed);
+    return misfits[0] ?? null;
+  };
+  for (const { field, without, mistyped } of changesIn(response.data)) {
+    // Exactly the fields that are said to be needed are.
+    const isNeeded = needed.includes(`\`${field}\``) || needed === 'all of them';
+    expect((await misfitOf(without)) !== null, field).toBe(isNeeded);
+    // A value of another type is converted, or its field is named without the content.
+    const misfit = await misfitOf(mistyped);
+    if (misfit) expect(misfit).toMatch(misfitIn(route, field));
   }
 });
 
-/** One copy of the response for each field of its data, or of the first item in there. */
-function* withoutEachField(response: unknown): Generator<{ field: string; response: unknown }> {
-  const { data } = response as { data: unknown };
-  if (!(data instanceof Object)) return;
-  const isList = Array.isArray(data);
-  const item = (isList ? data[0] : data) as Record<string, unknown>;
-  for (const field of Object.keys(item)) {
-    const { [field]: _removed, ...rest } = item;
-    yield { field, response: { ...(response as object), data: isList ? [rest] : rest } };
+const misfitIn = (route: string, field: string) =>
+  new RegExp(`^The response to ${route} cannot be used \\(${field}: \\D+\\)$`);
+
+interface Change {
+  /** Its path, without positions in lists. */
+  field: string;
+  without: unknown;
+  mistyped: unknown;
+}
+
+/** Copies of a response's data for each of its fields, at any depth. */
+function* changesIn(json: unknown, path: readonly string[] = []): Generator<Change> {
+  if (typeof json !== 'object' || json === null) return;
+  for (const [key, value] of Object.entries(json)) {
+    const replace = (part: unknown) =>
+      Array.isArray(json) ? json.with(Number(key), part) : { ...json, [key]: part };
+    // Other keys are positions and the names of categories.
+    const isField = /^[a-z]/.test(key);
+    const here = isField ? [...path, key] : path;
+    const mistyped = replace(typeof value === 'string' ? 123_456 : '123456');
+    if (isField) yield { field: here.join('.'), without: replace(undefined), mistyped };
+    for (const change of changesIn(value, here))
+      yield { ...change, without: replace(change.without), mistyped: replace(change.mistyped) };
   }
 }
 

@@ -20,6 +20,8 @@ export interface SdkLogging {
   enabled?: boolean;
   onLog?(this: void, level: SdkLogLevel, message: string, error?: unknown): void;
   onBusinessRejection?(this: void, rejection: SdkBusinessRejection): void;
+  /** A response is not as documented. The message names its route and the field, and holds no content. */
+  onMisfit?(this: void, message: string): void;
 }
 
 export class SdkLogger {
@@ -45,6 +47,11 @@ export class SdkLogger {
     const { method, path, statusCode, body } = rejection;
     this.info(`[HttpService] Business rejection (${method} ${path}; status: ${statusCode}): ${shown(body)}`);
     this.#contained(() => this.#logging.onBusinessRejection?.(rejection));
+  }
+
+  misfit(message: string): void {
+    this.warning(`[HttpService] ${message}`);
+    this.#contained(() => this.#logging.onMisfit?.(message));
   }
 
   #log(level: SdkLogLevel, message: string, error?: unknown): void {

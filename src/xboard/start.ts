@@ -3,6 +3,7 @@ import { commonPrint } from '../common/app-log.ts';
 import type { Store } from '../common/atoms.ts';
 import { showDisclaimer } from '../navigation/messages.ts';
 import { rootNavigator } from '../navigation/navigator.ts';
+import { logOnDevice } from '../native/device-log.ts';
 import { preferences } from '../native/preferences.ts';
 import type { PanelModule } from '../panel-module.ts';
 import type { SdkLogging } from '../panelkit/logger.ts';
@@ -130,6 +131,7 @@ const sdkLogging: SdkLogging = {
     SentryBootstrap.forwardSdkLog(level, message, error);
   },
   onBusinessRejection: (rejection) => SentryBootstrap.addBusinessRejectionBreadcrumb(rejection),
+  onMisfit: logOnDevice,
 };
 
 const deviceLocale = () => globalThis.navigator?.language ?? '';

@@ -32,9 +32,9 @@ export class AppVersionApi {
 
   /** The caller decides whether the result is newer than the running build. */
   checkUpdate(platform: string, abi: string, versionCode: number): Promise<AppUpdateModel | null> {
-    return endpoint('获取版本更新失败: ', async () => {
-      const query = new URLSearchParams({ platform, abi, current: String(versionCode) });
-      const { data } = await this.#http.get(`/api/v1/guest/app/version?${query}`);
+    const query = new URLSearchParams({ platform, abi, current: String(versionCode) });
+    const request = this.#http.get(`/api/v1/guest/app/version?${query}`);
+    return endpoint('获取版本更新失败: ', request, ({ data }) => {
       const version = unwrap(data, 'version_code');
       return isObject(version) ? AppUpdateModel.read(version) : null;
     });

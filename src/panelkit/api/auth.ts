@@ -27,15 +27,14 @@ export class AuthApi {
         password.length >= 8,
         'password must be at least 8 characters (backend AuthLogin:18 strict check)',
       );
-      const { authData, token } = await endpoint('Login failed: ', async () => {
-        const path = '/api/v1/passport/auth/login';
-        const { data } = await this.#http.post(path, { email, password }, 'always');
+      const request = this.#http.post('/api/v1/passport/auth/login', { email, password }, 'always');
+      return endpoint('Login failed: ', request, ({ data }) => {
         if (!isObject(data)) throw new ApiException('Login response data field is not an object');
-        return LoginData.read(data);
+        const { authData, token } = LoginData.read(data);
+        const sessionToken = authData ?? token;
+        if (!sessionToken) throw new ApiException('Login response empty', 200);
+        return sessionToken;
       });
-      const sessionToken = authData ?? token;
-      if (!sessionToken) throw new ApiException('Login response empty', 200);
-      return sessionToken;
     });
   }
 
@@ -51,14 +50,12 @@ export class AuthApi {
         emailCode === '' || isCode(emailCode),
         'emailCode must be exactly 6 digits (backend RegisterService:86 strict check)',
       );
-      const { data } = await endpoint('Register failed: ', () =>
-        this.#http.post('/api/v1/passport/auth/register', {
-          email,
-          password,
-          ...(emailCode && { email_code: emailCode }),
-        }),
-      );
-      return isObject(data) && 'token' in data;
+      const request = this.#http.post('/api/v1/passport/auth/register', {
+        email,
+        password,
+        ...(emailCode && { email_code: emailCode }),
+      });
+      return endpoint('Register failed: ', request, ({ data }) => isObject(data) && 'token' in data);
     });
   }
 
@@ -66,10 +63,8 @@ export class AuthApi {
   sendEmailVerifyCode(email: string): Promise<SdkResult<boolean>> {
     return outcome('auth.sendEmailVerifyCode', async () => {
       check(email !== '', 'email cannot be empty');
-      return endpoint('发送邮箱验证码失败: ', async () => {
-        const { data } = await this.#http.post('/api/v1/passport/comm/sendEmailVerify', { email });
-        return data !== null && bool.read(data);
-      });
+      const request = this.#http.post('/api/v1/passport/comm/sendEmailVerify', { email });
+      return endpoint('发送邮箱验证码失败: ', request, ({ data }) => data !== null && bool.read(data));
     });
   }
 
@@ -78,10 +73,9 @@ export class AuthApi {
     check(email !== '', 'email cannot be empty');
     check(password.length >= 8, 'password must be at least 8 characters');
     check(isCode(emailCode), 'emailCode must be exactly 6 digits');
-    const { success } = await endpoint('重置密码失败: ', () =>
-      this.#http.post('/api/v1/passport/auth/forget', { email, password, email_code: emailCode }),
-    );
-    return success;
+    const reset = { email, password, email_code: emailCode };
+    const request = this.#http.post('/api/v1/passport/auth/forget', reset);
+    return endpoint('重置密码失败: ', request, ({ success }) => success);
   }
 }
 

@@ -46,9 +46,7 @@ export class ConfigApi {
   }
 
   getConfig(): Promise<ConfigModel> {
-    return endpoint('获取配置失败: ', async () => {
-      const { data } = await this.#http.get('/api/v1/guest/comm/config');
-      return ConfigModel.read(data);
-    });
+    const request = this.#http.get('/api/v1/guest/comm/config');
+    return endpoint('获取配置失败: ', request, ({ data }) => ConfigModel.read(data));
   }
 }

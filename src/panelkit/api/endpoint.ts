@@ -3,15 +3,32 @@ import { ApiException, ParameterException, XBoardException } from '../exceptions
 import type { ApiResponse } from '../http/response.ts';
 import { isObject } from '../http/json.ts';
 
-/** Runs a call. An unexpected error becomes an `ApiException` whose message starts with `prefix`. */
-export async function endpoint<T>(prefix: string, call: () => Promise<T>): Promise<T> {
+/**
+ * Reads the response to a request. An unexpected error becomes an `ApiException` whose message starts with `prefix`.
+ * What does not fit is also logged for whoever runs the panel.
+ */
+export async function endpoint<T>(
+  prefix: string,
+  request: Promise<ApiResponse>,
+  read: (response: ApiResponse) => T,
+): Promise<T> {
+  const exceptionOf = (error: unknown) =>
+    error instanceof XBoardException ? error : new ApiException(prefix + String(error));
+  const response = await request.catch((error: unknown) => {
+    throw exceptionOf(error);
+  });
   try {
-    return await call();
+    return read(response);
   } catch (error) {
-    if (error instanceof XBoardException) throw error;
-    throw new ApiException(prefix + String(error));
+    // A rejection is no misfit: the panel says itself what is wrong.
+    if (response.success || !(error instanceof XBoardException)) response.reportMisfit(withoutContent(error));
+    throw exceptionOf(error);
   }
 }
+
+/** Leaves the field and the kinds. Even a number may be personal, such as a balance. */
+const withoutContent = (error: unknown) =>
+  error instanceof XBoardException ? error.message : String(error).replace(/got -?\d.*$/, 'got a number');
 
 /** Validates an argument before anything is sent. */
 export function check(isValid: boolean, message: string): void {

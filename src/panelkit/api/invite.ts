@@ -63,20 +63,23 @@ export class InviteApi {
   }
 
   /** Wraps every failure in an `ApiException`, including network and auth failures, which become its `cause`. */
-  async getInviteInfo(): Promise<InviteInfoModel> {
-    const { data } = await this.#http.get(infoPath).catch((error: unknown) => {
+  getInviteInfo(): Promise<InviteInfoModel> {
+    const request = this.#http.get(infoPath).catch((error: unknown) => {
       throw Object.assign(new ApiException(`Fetch invite codes failed: ${String(error)}`), { cause: error });
     });
-    if (data === null) throw new ApiException('Invite info response missing data field');
-    return endpoint('Fetch invite codes failed: ', async () => InviteInfoModel.read(data));
+    return endpoint('Fetch invite codes failed: ', request, ({ data }) => {
+      if (data === null) throw new ApiException('Invite info response missing data field');
+      return InviteInfoModel.read(data);
+    });
   }
 
   /** Generates a new code, and returns the first one in the panel's list. */
-  generateInviteCode(): Promise<string> {
-    return endpoint('Generate invite code failed: ', async () => {
-      const made = await this.#http.get('/api/v1/user/invite/save', 'unsent');
-      if (made.data !== true) throw new ApiException('Generate invite code failed');
-      const { data } = await this.#http.get(infoPath).catch(afterSending);
+  async generateInviteCode(): Promise<string> {
+    const prefix = 'Generate invite code failed: ';
+    await endpoint(prefix, this.#http.get('/api/v1/user/invite/save', 'unsent'), ({ data }) => {
+      if (data !== true) throw new ApiException('Generate invite code failed');
+    });
+    return endpoint(prefix, this.#http.get(infoPath).catch(afterSending), ({ data }) => {
       const [first] = InviteInfoModel.read(data).codes;
       if (!first) throw new ApiException('No invite code found after generation');
       return first.code;
@@ -84,16 +87,14 @@ export class InviteApi {
   }
 
   getCommissionDetails(current: number, pageSize: number): Promise<readonly CommissionDetailModel[]> {
-    return endpoint('Fetch commission details failed: ', async () => {
-      const path = `/api/v1/user/invite/details?current=${current}&page_size=${pageSize}`;
-      const { data } = await this.#http.get(path);
-      return list(CommissionDetailModel).read(pageItems(data));
-    });
+    const request = this.#http.get(`/api/v1/user/invite/details?current=${current}&page_size=${pageSize}`);
+    return endpoint('Fetch commission details failed: ', request, ({ data }) =>
+      list(CommissionDetailModel).read(pageItems(data)),
+    );
   }
 
   getSystemConfig(): Promise<SystemConfig> {
-    return endpoint('获取系统配置失败: ', async () => {
-      const { data } = await this.#http.get('/api/v1/user/comm/config');
+    return endpoint('获取系统配置失败: ', this.#http.get('/api/v1/user/comm/config'), ({ data }) => {
       if (!isObject(data)) throw new ApiException('系统配置响应缺少 data 字段');
       return SystemConfig.read(data);
     });
@@ -108,21 +109,17 @@ export class InviteApi {
     check(amount > 0, `amount must be positive (cents), got ${real.text(amount)}`);
     const cents = Math.trunc(amount);
     check(cents > 0, `transfer amount must be positive (cents), got ${cents}`);
-    return endpoint('划转佣金失败: ', async () => {
-      const { data } = await this.#http.post('/api/v1/user/transfer', { transfer_amount: cents });
-      return data === true;
-    });
+    const request = this.#http.post('/api/v1/user/transfer', { transfer_amount: cents });
+    return endpoint('划转佣金失败: ', request, ({ data }) => data === true);
   }
 
   /** Returns false if the panel rejects it. */
   async withdrawCommission(method: string, account: string): Promise<boolean> {
     check(method !== '', 'method cannot be empty');
     check(account !== '', 'account cannot be empty');
-    return endpoint('提现申请失败: ', async () => {
-      const withdrawal = { withdraw_method: method, withdraw_account: account };
-      const { data } = await this.#http.post('/api/v1/user/ticket/withdraw', withdrawal);
-      return data === true;
-    });
+    const withdrawal = { withdraw_method: method, withdraw_account: account };
+    const request = this.#http.post('/api/v1/user/ticket/withdraw', withdrawal);
+    return endpoint('提现申请失败: ', request, ({ data }) => data === true);
   }
 }
 

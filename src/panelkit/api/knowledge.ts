@@ -40,8 +40,8 @@ export class KnowledgeApi {
 
   /** All articles without their bodies, category by category. */
   getCatalog(): Promise<readonly KnowledgeItem[]> {
-    return endpoint('获取轻量知识库目录失败: ', async () => {
-      const { status, data } = await this.#http.get('/api/v1/user/knowledge/list?language=zh-CN');
+    const request = this.#http.get('/api/v1/user/knowledge/list?language=zh-CN');
+    return endpoint('获取轻量知识库目录失败: ', request, ({ status, data }) => {
       if (status !== 'success') throw new ApiException('获取轻量知识库目录失败');
       if (Array.isArray(data) && data.length === 0) return [];
       if (!isObject(data)) throw new ApiException('轻量知识库目录响应格式无效');
@@ -53,8 +53,8 @@ export class KnowledgeApi {
   }
 
   getArticle(id: bigint): Promise<KnowledgeArticle> {
-    return endpoint('获取知识库详情失败: ', async () => {
-      const { data } = await this.#http.get(`/api/v1/user/knowledge/fetch?id=${id}&language=zh-CN`);
+    const request = this.#http.get(`/api/v1/user/knowledge/fetch?id=${id}&language=zh-CN`);
+    return endpoint('获取知识库详情失败: ', request, ({ data }) => {
       if (!isObject(data)) throw new ApiException('知识库详情响应缺少 data 字段');
       return KnowledgeArticle.read(data);
     });
@@ -62,11 +62,10 @@ export class KnowledgeApi {
 }
 
 function itemOf(json: unknown, category: string): KnowledgeItem {
-  const isComplete =
-    isObject(json) && isCount(json.id) && isCount(json.updated_at) && typeof json.title === 'string';
-  if (!isComplete || Number(json.id) < 1 || json.category !== category)
-    throw new ApiException('轻量知识库目录条目格式无效');
-  return KnowledgeItem.read(json);
+  const item = KnowledgeItem.read(json);
+  const isValid = isObject(json) && isCount(json.id) && isCount(json.updated_at) && item.id > 0n;
+  if (!isValid || item.category !== category) throw new ApiException('轻量知识库目录条目格式无效');
+  return item;
 }
 
 const isCount = (json: unknown) =>

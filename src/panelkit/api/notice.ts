@@ -28,9 +28,7 @@ export class NoticeApi {
   }
 
   getNotices(page: number): Promise<readonly NoticeModel[]> {
-    return endpoint('获取公告列表失败: ', async () => {
-      const { data } = await this.#http.get(`/api/v1/user/notice/fetch?current=${page}`);
-      return list(NoticeModel).read(pageItems(data));
-    });
+    const request = this.#http.get(`/api/v1/user/notice/fetch?current=${page}`);
+    return endpoint('获取公告列表失败: ', request, ({ data }) => list(NoticeModel).read(pageItems(data)));
   }
 }

@@ -74,17 +74,14 @@ export class OrderApi {
   }
 
   fetchAllOrders(): Promise<readonly OrderModel[]> {
-    return endpoint('获取订单列表失败: ', async () => {
-      const { data } = await this.#http.get('/api/v1/user/order/fetch');
-      return list(OrderModel).read(data);
-    });
+    const request = this.#http.get('/api/v1/user/order/fetch');
+    return endpoint('获取订单列表失败: ', request, ({ data }) => list(OrderModel).read(data));
   }
 
   async getOrder(tradeNo: string): Promise<OrderModel> {
     check(tradeNo !== '', 'tradeNo cannot be empty');
-    return endpoint('获取订单详情失败: ', async () => {
-      const query = new URLSearchParams({ trade_no: tradeNo });
-      const { data, message } = await this.#http.get(`/api/v1/user/order/detail?${query}`);
+    const request = this.#http.get(`/api/v1/user/order/detail?${new URLSearchParams({ trade_no: tradeNo })}`);
+    return endpoint('获取订单详情失败: ', request, ({ data, message }) => {
       if (data === null) throw new ApiException(`获取订单详情失败: ${message ?? 'Unknown error'}`);
       return OrderModel.read(data);
     });
@@ -95,9 +92,8 @@ export class OrderApi {
     check(planId > 0n, `planId must be positive, got ${planId}`);
     const keys = planPeriodKeys.join(', ');
     check(planPeriodKeys.includes(period), `period must be one of {${keys}} (F338), got "${period}"`);
-    return endpoint('创建订单失败: ', async () => {
-      const order = { plan_id: planId, period, coupon_code: couponCode };
-      const response = await this.#http.post('/api/v1/user/order/save', order);
+    const order = { plan_id: planId, period, coupon_code: couponCode };
+    return endpoint('创建订单失败: ', this.#http.post('/api/v1/user/order/save', order), (response) => {
       throwIfRejected(response);
       if (!isTradeNo(response.data)) throw new ApiException('Order creation response missing trade_no');
       return shown(response.data);
@@ -106,8 +102,9 @@ export class OrderApi {
 
   async cancelOrder(tradeNo: string): Promise<true> {
     check(tradeNo !== '', 'tradeNo cannot be empty');
-    return endpoint('取消订单失败: ', async () => {
-      throwIfRejected(await this.#http.post('/api/v1/user/order/cancel', { trade_no: tradeNo }));
+    const request = this.#http.post('/api/v1/user/order/cancel', { trade_no: tradeNo });
+    return endpoint('取消订单失败: ', request, (response) => {
+      throwIfRejected(response);
       return true as const;
     });
   }
@@ -116,17 +113,16 @@ export class OrderApi {
   async checkCoupon(code: string, planId: bigint, period: PlanPeriod): Promise<CouponModel | null> {
     check(code !== '', 'code cannot be empty');
     check(planId > 0n, `planId must be positive, got ${planId}`);
-    return endpoint('验证优惠券失败: ', async () => {
-      const coupon = { code, plan_id: planId, period: PlanPeriod.wire[period] };
-      try {
-        const { data } = await this.#http.post('/api/v1/user/coupon/check', coupon, 'always');
-        return data === null ? null : CouponModel.read(data);
-      } catch (error) {
-        // A rate limit says nothing about the coupon.
-        if (error instanceof ApiException && error.statusCode !== null && error.statusCode !== 429)
-          return null;
-        throw error;
-      }
-    });
+    const coupon = { code, plan_id: planId, period: PlanPeriod.wire[period] };
+    const request = this.#http.post('/api/v1/user/coupon/check', coupon, 'always');
+    try {
+      return await endpoint('验证优惠券失败: ', request, ({ data }) =>
+        data === null ? null : CouponModel.read(data),
+      );
+    } catch (error) {
+      // A rate limit says nothing about the coupon.
+      if (error instanceof ApiException && error.statusCode !== null && error.statusCode !== 429) return null;
+      throw error;
+    }
   }
 }

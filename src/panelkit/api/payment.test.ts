@@ -41,6 +41,7 @@ test.each([
     { $kind: 'CheckoutRedirect', url: 'x' },
   ],
   [{ success: true, type: 1, data: 'x' }, { $kind: 'CheckoutRedirect' }],
+  [{ status: 'success', type: 1, data: 'x' }, { $kind: 'CheckoutRedirect' }],
   [
     { status: 'success', data: 'x' },
     { $kind: 'CheckoutQrCode', data: 'x' },

@@ -47,23 +47,23 @@ export class PaymentApi {
   }
 
   getPaymentMethods(): Promise<readonly PaymentMethodModel[]> {
-    return endpoint('获取支付方式失败: ', async () => {
-      const { data } = await this.#http.get('/api/v1/user/order/getPaymentMethod');
-      return list(json)
+    const request = this.#http.get('/api/v1/user/order/getPaymentMethod');
+    return endpoint('获取支付方式失败: ', request, ({ data }) =>
+      list(json)
         .read(data ?? [])
-        .map(methodOf);
-    });
+        .map(methodOf),
+    );
   }
 
   async checkout(tradeNo: string, method: string): Promise<CheckoutOutcome> {
     check(tradeNo !== '', 'tradeNo cannot be empty');
     check(method !== '', 'method cannot be empty (use payment_method id from getPaymentMethods)');
-    return endpoint('提交支付失败: ', async () => {
-      const response = await this.#http.post('/api/v1/user/order/checkout', { trade_no: tradeNo, method });
-      if (!response.success)
-        return CheckoutFailed({ message: response.message ?? 'The panel rejected the payment' });
-      const { type, data } = response;
-      return this.#outcomeOf(type === null && isObject(data) ? data : { type, data });
+    const request = this.#http.post('/api/v1/user/order/checkout', { trade_no: tradeNo, method });
+    return endpoint('提交支付失败: ', request, ({ success, message, type, data, reportMisfit }) => {
+      if (!success) return CheckoutFailed({ message: message ?? 'The panel rejected the payment' });
+      const outcome = this.#outcomeOf(type === null && isObject(data) ? data : { type, data });
+      if (outcome.$kind === 'CheckoutFailed') reportMisfit('"data" does not fit "type"');
+      return outcome;
     });
   }
 

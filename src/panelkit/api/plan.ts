@@ -56,9 +56,7 @@ export class PlanApi {
   }
 
   getPlans(): Promise<readonly PlanModel[]> {
-    return endpoint('获取套餐列表失败: ', async () => {
-      const { data } = await this.#http.get('/api/v1/user/plan/fetch');
-      return list(PlanModel).read(data ?? []);
-    });
+    const request = this.#http.get('/api/v1/user/plan/fetch');
+    return endpoint('获取套餐列表失败: ', request, ({ data }) => list(PlanModel).read(data ?? []));
   }
 }

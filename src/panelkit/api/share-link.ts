@@ -20,8 +20,7 @@ export class ShareLinkApi {
 
   /** If the panel lacks this setting, sharing is disabled. */
   getShareLink(): Promise<ShareLinkModel> {
-    return endpoint('获取分享地址失败: ', async () => {
-      const { data } = await this.#http.get('/api/v1/guest/share/url');
+    return endpoint('获取分享地址失败: ', this.#http.get('/api/v1/guest/share/url'), ({ data }) => {
       const link = unwrap(data, 'enabled');
       return isObject(link) ? ShareLinkModel.read(link) : ShareLinkModel();
     });

@@ -54,8 +54,8 @@ export class SubscriptionApi {
 
   /** Not retried here: the caller has its own retries. */
   getSubscription(): Promise<SubscriptionModel> {
-    return endpoint('Get subscription failed: ', async () => {
-      const { data } = await this.#http.get('/api/v1/user/getSubscribe', 'never');
+    const request = this.#http.get('/api/v1/user/getSubscribe', 'never');
+    return endpoint('Get subscription failed: ', request, ({ data }) => {
       if (!isObject(data))
         throw new ApiException(
           'Subscription response data field is not an object (possibly hook-modified or banned user response)',

@@ -40,8 +40,7 @@ export class UserApi {
   }
 
   getUserInfo(): Promise<UserModel> {
-    return endpoint('获取用户信息失败: ', async () => {
-      const { data } = await this.#http.get('/api/v1/user/info');
+    return endpoint('获取用户信息失败: ', this.#http.get('/api/v1/user/info'), ({ data }) => {
       if (data === null) throw new ApiException('User info response missing data field');
       return UserModel.read(data);
     });

@@ -22,8 +22,10 @@ export interface ApiResponse {
   readonly message: string | null;
   /** Null when there is none. */
   readonly data: unknown;
-  /** Set only for responses without "status". */
+  /** Only a checkout has one beside its data. */
   readonly type: unknown;
+  /** Logs that the response is not as documented. `reason` must not quote its content. */
+  reportMisfit(this: void, reason: string): void;
 }
 
 export interface Exchange {
@@ -52,7 +54,11 @@ export async function readResponse(exchange: Exchange, logger: SdkLogger): Promi
     // The panel may have run the request all the same.
     throw new NetworkException('The response is not from the panel', { statusCode: status });
   }
-  if (status >= 200 && status < 300) return normalize(body, secrets);
+  if (status >= 200 && status < 300)
+    return {
+      ...normalize(body, secrets),
+      reportMisfit: (reason) => logger.misfit(`The response to ${method} ${path} cannot be used (${reason})`),
+    };
   throw await reportedFailure(exchange, body, logger);
 }
 
@@ -65,14 +71,14 @@ function panelJson(text: string): object | null {
   }
 }
 
-function normalize(body: object, secrets: Secrets): ApiResponse {
+function normalize(body: object, secrets: Secrets): Omit<ApiResponse, 'reportMisfit'> {
   if (!isObject(body)) return { success: true, status: null, message: null, data: body, type: null };
   const { status = null, data = null, type = null } = body;
   const message = body.message == null ? null : secrets.with(data).hide(shown(body.message));
-  const response = { status, message: message && short(message), data };
-  if ('status' in body) return { ...response, success: status === 'success', type: null };
-  if ('success' in body) return { ...response, success: body.success === true, type };
-  return { ...response, success: true, type, data: 'data' in body ? data : body };
+  const response = { status, message: message && short(message), data, type };
+  if ('status' in body) return { ...response, success: status === 'success' };
+  if ('success' in body) return { ...response, success: body.success === true };
+  return { ...response, success: true, data: 'data' in body ? data : body };
 }
 
 function messageIn(body: unknown): string | null {
