@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { xbErrorMessage } from './error-texts.ts';
+import { readableMessage, xbErrorMessage } from './error-texts.ts';
 import { sessionEndedFailure, type XbDomainError } from './results.ts';
 
 test.each<[XbDomainError, string]>([
@@ -23,10 +23,35 @@ test.each([
   ['Verification expired', '验证码错误或已过期'],
   [' The Given Data Was Invalid. ', '请检查输入项'],
   [' 该订阅已售罄，请更换其它订阅 ', '该订阅已售罄，请更换其它订阅'],
-  ['"…" 太常见', '"…" 太常见'],
-  ['USDT 地址有误', 'USDT 地址有误'],
-  ['Server Error', '操作失败，请稍后重试'],
-  ["SQLSTATE[23000]: Duplicate entry '标准套餐' for key 'name'", '操作失败，请稍后重试'],
 ])('the message %j reads %s', (message, text) => {
   expect(xbErrorMessage({ $kind: 'XbBusiness', kind: 'generic', message }, 'fallback')).toBe(text);
+});
+
+test.each([
+  '"…" 太常见',
+  'PayPal、Stripe 通道维护中，请选择支付宝',
+  'USDT-TRC20 通道维护中，请稍后再试',
+  'hotmail.com 邮箱暂不支持注册',
+  'Google Play / App Store 已下架',
+  '支付宝/PayPal/银行卡单笔最低 50 元',
+  '⚠️【公告】ＰａｙＰａｌ 维护中！',
+  '仅支持 Gmail、Outlook、Yahoo',
+  '请访问https://www.example.com/help/zh-cn?id=5，或联系 support@example.com',
+  '地址 TQn9Y2khEsLJW1ChVWFMSMeRDow5KcbLSE 无效',
+])('customers read %j', (message) => {
+  expect(readableMessage(message)).toBe(message);
+});
+
+test.each([
+  'Server Error',
+  'Undefined index: 价格',
+  'The 邮箱 field is required.',
+  "SQLSTATE[23000]: Duplicate entry '高级流量套餐（香港专线）' for key 'name'",
+  'SQLSTATE[HY000] [2002] 由于目标计算机积极拒绝，无法连接。',
+  'No query results for model [App\\Models\\标准流量套餐（香港、日本、新加坡专线）]',
+  '订单创建失败，请稍后再试 in /www/panel/app/OrderService.php:123',
+  'Unknown checkout response: type=3, data=支付通道维护中，请更换其它支付方式',
+  '{"code":500,"msg":"订单不存在"}',
+])('customers do not read %j', (message) => {
+  expect(readableMessage(message)).toBe('');
 });

@@ -27,16 +27,28 @@ export function xbErrorMessage(error: XbDomainError, fallback: string): string {
   }
 }
 
-/** Starts with Chinese, after one foreign word at most. Technical texts quote Chinese only later on. */
-const chineseSentence = /^\P{L}*(?:\w+ ?)?\p{Script=Han}/u;
+/** Addresses, names with digits, and quotations. They say nothing about the language of a sentence. */
+const quoted = /[!-~]*(?:@|:\/\/)[!-~]*|\w*\d\w*|(['"`]).*?\1/g;
+/** A namespace, a file's path, a database's error code, an assignment. */
+const code = /\\|(?:^|[\s("])\/\w+\/|[A-Z]\[\w+\](?::| \[)|\s[a-z]+ ?=/;
 
 /**
- * The part of a message that may be shown: a fixed text for a known one, otherwise the message itself if it is Chinese.
- * Empty for all others, such as "Server Error". `words` is what to recognize it by.
+ * Whether a message is meant for customers: a Chinese sentence, perhaps with foreign names in it. Technical texts are
+ * foreign sentences with a Chinese word in them, or hold code.
+ */
+function isForCustomers(message: string): boolean {
+  const letters = message.replace(quoted, '').match(/\p{L}/gu) ?? [];
+  const chinese = letters.filter((letter) => /\p{Script=Han}/u.test(letter));
+  return chinese.length > 0 && letters.length <= 7 * chinese.length && !code.test(message);
+}
+
+/**
+ * The part of a message that may be shown: a fixed text for a known one, otherwise the message itself if it is for
+ * customers. Empty for all others, such as "Server Error". `words` is what to recognize it by.
  */
 export function readableMessage(message: string, words = message): string {
   const text = message.trim();
-  return translateServerMessage(words) ?? (chineseSentence.test(text) ? text : '');
+  return translateServerMessage(words) ?? (isForCustomers(text) ? text : '');
 }
 
 const businessTexts: Record<BusinessErrorKind, string> = {
