@@ -1,12 +1,12 @@
-/** The endpoint race of the running app: how it probes, and what a new winner changes. */
-import type { Store } from '../../common/atoms.ts';
-import { SentryBootstrap } from '../crash-reports/reporter.ts';
-import { apiEndpointProvider, xboardSdkProvider } from '../state.ts';
-import { subscriptionServiceProvider } from '../subscription/sync.ts';
-import { SubscriptionTriggers } from '../subscription/triggers.ts';
-import { updateServiceProvider } from '../updates/update-check.ts';
-import { probeEndpoint } from './probe.ts';
-import { EndpointRaceController } from './race.ts';
+/** The endpoint race of the running app: how it probes, and what a new endpoint changes. */
+import type { Store } from '../common/atoms.ts';
+import { SentryBootstrap } from './crash-reports/reporter.ts';
+import { probeEndpoint } from './endpoints/probe.ts';
+import { EndpointRaceController } from './endpoints/race.ts';
+import { apiEndpointProvider, xboardSdkProvider } from './state.ts';
+import { subscriptionServiceProvider } from './subscription/sync.ts';
+import { SubscriptionTriggers } from './subscription/triggers.ts';
+import { updateServiceProvider } from './updates/update-check.ts';
 
 export const createAppRace = (store: Store) =>
   new EndpointRaceController({
