@@ -170,7 +170,7 @@ test('nodes that the provider renames are left out of the custom groups and rule
 rules: ["DOMAIN,a.test,123", "DOMAIN,b.test,123", "MATCH,G"]`;
   const id = await addProfile('renamed', text);
   await quickFill(id);
-  const renamed = proxies().replace('123', '124');
+  const renamed = proxies().replace('name: 123', 'name: 124');
   await bridge.call('file.write', appPath.profile(id), renamed);
   const stop = coreManager(store);
   onTestFinished(stop);

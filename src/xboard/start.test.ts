@@ -109,8 +109,13 @@ test('an unresponsive bootstrap URL holds the race of the cached endpoints for t
   panel.requests.length = 0;
   const starting = XboardModule.bootstrapAsync?.(store);
   await panel.arrival(bootstrapPath);
-  vi.advanceTimersByTime(2000);
-  await store.get(injectedRaceControllerProvider)?.ready;
+  const race = store.get(injectedRaceControllerProvider)!;
+  const racing = vi.spyOn(race, 'raceAgain');
+  vi.advanceTimersByTime(1999);
+  expect(racing).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(racing).toHaveBeenCalledOnce();
+  await race.ready;
   expect(endpointsOf(store)[0]).toBe(mirror.url);
   panel.release();
   await starting;

@@ -230,7 +230,7 @@ test('an invalid archive is rejected, and nothing changes', async () => {
           'CREATE TRIGGER t AFTER DELETE ON rules BEGIN SELECT 1; END',
           'CREATE VIRTUAL TABLE t USING fts5(a)',
           'CREATE TABLE t (a, b GENERATED ALWAYS AS (a || a))',
-          'CREATE TABLE t (a CHECK (a || a))',
+          'CREATE TABLE t (a check (a || a))',
           'CREATE TABLE t (a DEFAULT (hex(zeroblob(9))))',
           'CREATE INDEX i ON rules (rule_target LIKE content)',
           'CREATE INDEX i ON rules (id) WHERE content LIKE content',
