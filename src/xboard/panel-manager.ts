@@ -40,7 +40,7 @@ async function resetSupportChat(store: Store): Promise<void> {
   if (!store.get(moduleLifetimeProvider).signal.aborted) await store.get(supportChatProvider).resetSession();
 }
 
-/** Whether the app's requests go through the VPN. It starts and stops earlier than they change their route. */
+/** Whether the app's own requests go through the VPN. `isStartProvider` changes before they do. */
 const isVpnInUseProvider = derived((get) => Boolean(get(httpProvider).options.proxy));
 
 function followVpn(store: Store, race: EndpointRaceController): (() => void)[] {

@@ -1,4 +1,7 @@
-/** When the subscription is synced without the user asking: after a sign-in, a payment or a restore, and daily on resume. */
+/**
+ * When the subscription is synced without the user asking: at start-up, after a sign-in, a payment, a restore or a change
+ * of endpoint, and when the app comes back to the foreground, then at most once a day.
+ */
 import { holder, listen, type Access, type Store } from '../../common/atoms.ts';
 import { restoreCountProvider } from '../../providers/database/profiles.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
