@@ -4,6 +4,7 @@ import { list, map, set, text as textKind } from '../../values/record.ts';
 import { OverwriteType, RuleScene } from '../models/overwrite.ts';
 import { SubscriptionInfo } from '../models/profile.ts';
 import { GroupType, parseGroupType } from '../models/proxies.ts';
+import { AnyRuleAction } from '../models/rule.ts';
 import { choiceColumn, int64Column, jsonColumn, millisecondsColumn, secondsColumn } from './columns.ts';
 
 const boolColumn = (name: string) => integer(name, { mode: 'boolean' });
@@ -35,7 +36,7 @@ export const scriptsTable = sqliteTable('scripts', {
 export const rulesTable = sqliteTable('rules', {
   id: int64Column('id').primaryKey(),
   /** Also holds keywords that the app does not know. */
-  ruleAction: text('rule_action').notNull(),
+  ruleAction: choiceColumn(AnyRuleAction)('rule_action').notNull(),
   content: text('content'),
   ruleTarget: text('rule_target'),
   ruleProvider: text('rule_provider'),

@@ -76,11 +76,11 @@ test.each([
     file: 'that an older app left half converted but marked as upgraded is completed',
     changes: [
       `ALTER TABLE rules ADD COLUMN rule_action TEXT NOT NULL DEFAULT ''`,
-      `UPDATE rules SET rule_action = 'GEOIP' WHERE id = 2`,
+      `UPDATE rules SET rule_action = 'IP-ASN' WHERE id = 2`,
       ...[proxyGroupsTable, iconRecordsTable].map(createTable),
       'PRAGMA user_version = 2',
     ],
-    actions: ['DOMAIN_SUFFIX', 'GEOIP'],
+    actions: ['DOMAIN_SUFFIX', 'IP_ASN'],
   },
   { file: 'without rules gets the table', changes: ['DROP TABLE rules'], actions: [] },
   {

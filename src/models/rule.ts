@@ -48,8 +48,18 @@ export const isKnownAction = (action: string): boolean => keywords.has(action);
 /** The type as the core writes it. */
 export const ruleKeyword = (action: string): string => keywords.get(action) ?? action;
 
-/** A `RuleAction`, or the keyword of a type that the app does not know. */
-const anyAction = kind<RuleAction | (string & {})>({ ...text, text: (action) => `RuleAction.${action}` });
+/**
+ * A `RuleAction`, or the keyword of a type that the app does not know. A later version that knows it reads the keyword as
+ * the `RuleAction`.
+ */
+export const AnyRuleAction = kind<RuleAction | (string & {})>({
+  ...text,
+  read(json) {
+    const action = text.read(json);
+    return RuleAction.names.find((known) => ruleKeyword(known) === action.toUpperCase()) ?? action;
+  },
+  text: (action) => `RuleAction.${action}`,
+});
 
 /** The built-in targets. */
 export const RuleTarget = choice('RuleTarget', ['DIRECT', 'REJECT']);
@@ -57,7 +67,7 @@ export type RuleTarget = Of<typeof RuleTarget>;
 
 export const Rule = record('Rule', {
   id: int64,
-  ruleAction: anyAction,
+  ruleAction: AnyRuleAction,
   content: text.or(null),
   ruleTarget: text.or(null),
   /** Used instead of `content`, for RULE_SET only. */
