@@ -88,10 +88,10 @@ async function bootstrapAsync(store: Store): Promise<void> {
 
 /** An order that the user left open is followed until it is final. */
 async function followOpenOrder(store: Store): Promise<void> {
-  const tradeNo = await preferences.get(openOrderPrefix + store.get(ownerKeyProvider));
-  if (typeof tradeNo !== 'string') return;
-  const { openOrderProvider } = await import('./pages/orders/open-order.ts');
-  store.get(openOrderProvider).resume(tradeNo);
+  const order = await preferences.get(openOrderPrefix + store.get(ownerKeyProvider));
+  if (typeof order !== 'string') return;
+  const { orderFollowerProvider } = await import('./pages/orders/order-follower.ts');
+  store.get(orderFollowerProvider).resume(order);
 }
 
 /** If the dialog cannot be loaded, the app's disclaimer asks instead: start-up waits for the user's decision. */

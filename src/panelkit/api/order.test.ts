@@ -56,6 +56,7 @@ test('invalid arguments fail before anything is sent', async () => {
 test.each([
   ['detail', { status: 'fail', data: null, message: '没有' }, '获取订单详情失败: 没有'],
   ['detail', { status: 'fail' }, '获取订单详情失败: Unknown error'],
+  ['detail', { status: 'success', data: null }, '获取订单详情失败: 订单不存在'],
   ['detail', { status: 'success', data: [] }, '获取订单详情失败: expected an object for OrderModel'],
   ['save', { status: 'success', data: null }, 'Order creation response missing trade_no'],
   ['save', { message: 'Wait' }, 'Order creation response missing trade_no'],

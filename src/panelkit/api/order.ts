@@ -81,9 +81,11 @@ export class OrderApi {
   async getOrder(tradeNo: string): Promise<OrderModel> {
     check(tradeNo !== '', 'tradeNo cannot be empty');
     const request = this.#http.get(`/api/v1/user/order/detail?${new URLSearchParams({ trade_no: tradeNo })}`);
-    return endpoint('获取订单详情失败: ', request, ({ data, message }) => {
-      if (data === null) throw new ApiException(`获取订单详情失败: ${message ?? 'Unknown error'}`);
-      return OrderModel.read(data);
+    return endpoint('获取订单详情失败: ', request, ({ success, data, message }) => {
+      if (data !== null) return OrderModel.read(data);
+      // Some panels send a success without data if there is no such order.
+      const words = message ?? (success ? '订单不存在' : null);
+      throw new ApiException(`获取订单详情失败: ${words ?? 'Unknown error'}`).withPanelWords(words);
     });
   }
 

@@ -21,6 +21,7 @@ test.each([
   ['Invalid email code', '邮箱格式不正确'],
   ['The email has already been taken', '邮箱已被使用，请直接登录'],
   ['Verification expired', '验证码错误或已过期'],
+  ['Order does not exist', '订单不存在'],
   [' The Given Data Was Invalid. ', '请检查输入项'],
   [' 该订阅已售罄，请更换其它订阅 ', '该订阅已售罄，请更换其它订阅'],
 ])('the message %j reads %s', (message, text) => {

@@ -86,6 +86,7 @@ const translations: readonly (readonly [text: string, ...patterns: RegExp[]])[] 
   ['请填写邮箱', /email/, /required/],
   ['验证码错误或已过期', /code|verification/, /invalid|incorrect|expired/],
   ['请输入验证码', /code/, /required/],
+  ['订单不存在', /^order does not exist$/],
   ['请检查输入项', /^the given data was invalid\.$|validation/],
 ];
 

@@ -1,5 +1,5 @@
 /** The latest orders, each with its status. */
-import { useStore } from 'jotai';
+import { useAtomValue, useStore } from 'jotai';
 import { useNavigator } from '../../../navigation/NavigatorView.tsx';
 import { accountValue } from '../../panel/account-value.ts';
 import type { OrderSummary } from '../../panel/models.ts';
@@ -12,6 +12,7 @@ import { XbCard, XbCardGrid } from '../../widgets/XbCard.tsx';
 import { XbIconBadge } from '../../widgets/XbListCard.tsx';
 import { XbTag } from '../../widgets/XbTag.tsx';
 import { periodLabels } from '../plans/plans.ts';
+import { newestStatusProvider } from './known-status.ts';
 import { isOpen, planNameOf, statusTags } from './order-status.ts';
 import { orderWritesProvider } from './order-writes.ts';
 import { OrderPaymentPage } from './OrderPaymentPage.tsx';
@@ -21,6 +22,7 @@ const ordersProvider = accountValue((get) => get(xboardServiceProvider).getOrder
 
 export function OrderListPage() {
   const isWide = useIsWide(700);
+  const newest = useAtomValue(newestStatusProvider);
   return (
     <XbBrandScaffold title="我的订单" maxWidth={1000}>
       <XbLoadedView
@@ -35,7 +37,7 @@ export function OrderListPage() {
             {orders.length === 0 && <p className={css.empty}>暂无订单记录</p>}
             <XbCardGrid gap={isWide ? 12 : 8}>
               {orders.map((order) => (
-                <OrderTile key={order.tradeNo} order={order} />
+                <OrderTile key={order.tradeNo} order={newest(order)} />
               ))}
             </XbCardGrid>
           </XbScrollView>

@@ -11,6 +11,7 @@ import { xboardServiceProvider } from '../../panel/xboard-service.ts';
 import { authStateNotifierProvider } from '../../session/session.ts';
 import { SubscriptionTriggers } from '../../subscription/triggers.ts';
 import { pushXbPage } from '../../widgets/XbBrandScaffold.tsx';
+import { PlanListPage } from '../plans/PlanListPage.tsx';
 import { OrderListPage } from './OrderListPage.tsx';
 import { OrderPaymentPage } from './OrderPaymentPage.tsx';
 
@@ -96,8 +97,8 @@ test.for([
   });
   await order.show();
   await button('网页支付').click();
-  await button('立即支付').click();
-  await expectText(text);
+  // On a busy machine the click may return after the two seconds for which the text is shown.
+  await Promise.all([expectText(text), button('立即支付').click()]);
   expect(opened).toEqual(host === null ? [] : [[url, true]]);
   expect(await order.sent('order/checkout')).toMatchObject([{ method: '2' }]);
 });
@@ -128,8 +129,7 @@ test.for([
   const order = await startOrder(balance);
   await order.respond('order/getPaymentMethod', 200, { status: 'success', data: [] });
   await order.show();
-  await button('立即支付').click();
-  await expectText(text);
+  await Promise.all([expectText(text), button('立即支付').click()]);
   expect(await order.sent('order/checkout')).toHaveLength(checkouts);
 });
 
@@ -163,6 +163,14 @@ test('a fee is part of the total only while its payment method is chosen, and no
   await button('立即支付').click();
   await expect.element(page.getByRole('img', { name: '支付二维码' })).toBeVisible();
   expect(page.getByText('订单仍待支付').query()).toBeNull();
+
+  // The fee that was paid stays part of the total, whatever is chosen.
+  await button('关闭').click();
+  await button('网页支付').click();
+  await order.pay();
+  poll();
+  await expectText('已完成');
+  await expectTotal('含手续费总额', '¥15.38');
 });
 
 test('controls that stay locked say what the app waits for', async () => {
@@ -237,6 +245,48 @@ test.for(['pause', 'resume', 'restart'])(
     const restarted = await startModule();
     await restarted.get(xboardServiceProvider).getPlans();
     expect(await order.sent('order/detail')).toHaveLength(reads);
+  },
+);
+
+test.for(['deleted by the panel', 'left unpaid for a day'])(
+  'an order that was %s is not followed any more, also after a restart',
+  async (what) => {
+    const order = await startOrder();
+    const { navigator, screen } = await order.show();
+    await expectText('待支付');
+    if (what === 'deleted by the panel') {
+      await order.onPanel(({ data }) => void (data.orders = []));
+      poll();
+      await expectText('订单不存在');
+    }
+    navigator.back();
+    await expect.poll(() => order.sent('order/detail')).toHaveLength(2);
+    stopModule(order.store);
+    await screen.unmount();
+    const later = Date.now() + (what === 'left unpaid for a day' ? 24 * 3600_000 : 0);
+    vi.spyOn(Date, 'now').mockReturnValue(later);
+    const restarted = await startModule();
+    await restarted.get(xboardServiceProvider).getPlans();
+    expect(await order.sent('order/detail')).toHaveLength(2);
+  },
+);
+
+test.for([
+  { content: <PlanListPage />, open: '立即支付', isOffered: '有待支付订单' },
+  { content: <OrderListPage />, open: /待支付$/, isOffered: '待支付' },
+])(
+  'an order that the panel called paid is not offered again by a list that lags behind, case %#',
+  async (it) => {
+    const order = await startOrder();
+    await order.respond('order/checkout', 200, { type: -1, data: true });
+    const { navigator } = await showXbPage(it.content, { store: order.store });
+    await button(it.open).click();
+    await expectText('产品信息');
+    await button('立即支付').click();
+    await expectText('订单状态将自动更新，无需重复支付。');
+    navigator.back();
+    await expect.element(page.getByText('产品信息')).not.toBeInTheDocument();
+    expect(page.getByText(it.isOffered).query()).toBeNull();
   },
 );
 

@@ -4,7 +4,7 @@ import closeIcon from '@material-design-icons/svg/round/close.svg?raw';
 import cardIcon from '@material-design-icons/svg/round/credit_card.svg?raw';
 import unselectedIcon from '@material-design-icons/svg/round/radio_button_unchecked.svg?raw';
 import refreshIcon from '@material-design-icons/svg/round/refresh.svg?raw';
-import { useStore } from 'jotai';
+import { useAtomValue, useStore } from 'jotai';
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
 import { Icon } from '../../../widgets/Icon.tsx';
@@ -16,7 +16,8 @@ import { XbButton } from '../../widgets/XbButton.tsx';
 import { XbSectionCard } from '../../widgets/XbCard.tsx';
 import { XbTapGuard } from '../../widgets/XbTapGuard.tsx';
 import { cancelOrder, payOrder } from './checkout.ts';
-import { OrderFollower, type OrderActivity, type OrderState } from './order-follower.ts';
+import { newestStatusProvider } from './known-status.ts';
+import { OrderPage, type OrderActivity, type OrderState } from './order-page.ts';
 import { isOpen } from './order-status.ts';
 import { OrderFacts } from './OrderFacts.tsx';
 import css from './OrderPaymentPage.module.css';
@@ -26,12 +27,16 @@ export function OrderPaymentPage({ tradeNo }: { tradeNo: string }) {
   const route = useRoute();
   const isWide = useIsWide();
   const order = useMemo(
-    () => new OrderFollower(store, tradeNo, () => route?.isOpen ?? true),
+    () => new OrderPage(store, tradeNo, () => route?.isOpen ?? true),
     [store, tradeNo, route],
   );
   useEffect(() => order.start(), [order]);
   const state = useSyncExternalStore(order.state.listen, order.state.get);
-  const { detail, activity, error } = state;
+  const newest = useAtomValue(newestStatusProvider);
+  const { activity, error } = state;
+  const detail = state.detail && { ...state.detail, summary: newest(state.detail.summary) };
+  // The controls of a payment stay until the panel has said what became of it.
+  const canPay = detail?.summary.status === 'pending' || activity === 'paying';
   useWaitNotice(activity && waitingTexts[activity]);
   return (
     <XbBrandScaffold title="订单详情" maxWidth={isWide ? 1000 : undefined}>
@@ -51,12 +56,12 @@ export function OrderPaymentPage({ tradeNo }: { tradeNo: string }) {
                 </div>
                 {isOpen(detail.summary.status) && (
                   <div className={css.column}>
-                    {detail.summary.status === 'pending' && (
+                    {canPay && (
                       <XbSectionCard title="支付方式">
                         <PaymentMethods order={order} state={state} />
                       </XbSectionCard>
                     )}
-                    <OrderActions order={order} state={state} />
+                    <OrderActions order={order} state={state} canPay={canPay} />
                   </div>
                 )}
               </div>
@@ -78,7 +83,7 @@ const waitingTexts: Partial<Record<OrderActivity, string>> = {
 };
 
 interface ControlProps {
-  order: OrderFollower;
+  order: OrderPage;
   state: OrderState;
 }
 
@@ -116,13 +121,13 @@ function PaymentMethods({ order, state: { methods, methodId, activity } }: Contr
   ));
 }
 
-function OrderActions({ order, state: { detail, activity, hasCheckFailed } }: ControlProps) {
+function OrderActions({ order, state, canPay }: ControlProps & { canPay: boolean }) {
   const navigator = useNavigator();
-  const isPending = detail?.summary.status === 'pending';
+  const { activity, hasCheckFailed } = state;
   const unlessBusy = (action: () => Promise<void>) => (activity ? undefined : () => void action());
   return (
     <div className={css.actions}>
-      {isPending && (
+      {canPay && (
         <>
           <XbTapGuard>
             <XbButton
@@ -151,7 +156,7 @@ function OrderActions({ order, state: { detail, activity, hasCheckFailed } }: Co
       >
         {activity === 'checking' ? '正在检测…' : hasCheckFailed ? '重新检测' : '检测支付状态'}
       </XbButton>
-      <p>{isPending ? '付款后返回此页，可检测订单状态。' : '订单状态将自动更新，无需重复支付。'}</p>
+      <p>{canPay ? '付款后返回此页，可检测订单状态。' : '订单状态将自动更新，无需重复支付。'}</p>
     </div>
   );
 }

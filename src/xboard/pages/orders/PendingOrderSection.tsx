@@ -17,6 +17,7 @@ import { showXbConfirm } from '../../widgets/XbConfirm.tsx';
 import { XbIconBadge } from '../../widgets/XbListCard.tsx';
 import { periodLabels } from '../plans/plans.ts';
 import { failureText } from './checkout.ts';
+import { newestStatusProvider } from './known-status.ts';
 import { planNameOf } from './order-status.ts';
 import { orderWritesProvider } from './order-writes.ts';
 import { OrderPaymentPage } from './OrderPaymentPage.tsx';
@@ -35,9 +36,11 @@ export function PendingOrderSection() {
   const navigator = useNavigator();
   const route = useRoute();
   // The last known order stays while it is loaded again: without it, everything below would move.
-  const { value: order } = useAtomValue(pendingOrderProvider);
-  // The panel's list can lag behind a cancellation.
-  const [cancelled, setCancelled] = useState<readonly string[]>([]);
+  const { value } = useAtomValue(pendingOrderProvider);
+  const newest = useAtomValue(newestStatusProvider);
+  const order = value && newest(value);
+  // One that comes later is docked at the bottom of the screen, where it moves nothing from under a finger.
+  const [isLate] = useState(!order);
   const { submitting, guardSubmit } = useSubmitGuard();
   useWaitNotice(submitting && '正在取消订单');
 
@@ -45,14 +48,14 @@ export function PendingOrderSection() {
     if (!(await showXbConfirm(navigator, cancelQuestion))) return;
     const result = await guardSubmit(() => store.get(orderWritesProvider).cancel(tradeNo));
     if (!result || route?.isOpen === false) return;
-    if (result.ok) setCancelled((before) => [...before, tradeNo]);
     XbCenterToast.showBrief(result.ok ? '订单已取消' : failureText('取消', result.error));
   }
 
-  if (!order || cancelled.includes(order.tradeNo)) return null;
+  if (order?.status !== 'pending') return null;
   return (
     <Banner
       order={order}
+      isLate={isLate}
       isCancelling={submitting}
       onCancel={() => void cancel(order.tradeNo)}
       onPay={() => void pushXbPage(navigator, <OrderPaymentPage tradeNo={order.tradeNo} />)}
@@ -62,14 +65,15 @@ export function PendingOrderSection() {
 
 interface BannerProps {
   order: OrderSummary;
+  isLate: boolean;
   isCancelling: boolean;
   onCancel: () => void;
   onPay: () => void;
 }
 
-function Banner({ order, isCancelling, onCancel, onPay }: BannerProps) {
+function Banner({ order, isLate, isCancelling, onCancel, onPay }: BannerProps) {
   return (
-    <section className={css.banner}>
+    <section className={css.banner} data-late={isLate || undefined}>
       <div className={css.order}>
         <XbIconBadge icon={clockIcon} size={36} radius={10} iconSize={20} color="var(--xb-amber)" />
         <div className={css.texts}>

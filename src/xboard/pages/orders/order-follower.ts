@@ -1,247 +1,171 @@
-/** Follows one order while its page is open: loads it, polls it, and fetches the subscription once it is paid. */
-import { listen, type Store } from '../../../common/atoms.ts';
-import { Watched } from '../../../common/watched.ts';
+/**
+ * Follows an order until it is final, and then fetches its lines: while its page is open, after the user has left it,
+ * and after a restart, because the system may end the app while the user pays in another one.
+ */
+import { Action, action } from '../../../common/atoms.ts';
 import { onVisibilityChange } from '../../../native/lifecycle.ts';
-import { pendingOrderProvider, userProfileProvider } from '../../panel/account-data.ts';
-import type { OrderDetail, PaymentMethodItem, XbOrderStatus } from '../../panel/models.ts';
-import { success, type XbDomainError, type XbResult } from '../../panel/results.ts';
+import { preferences } from '../../../native/preferences.ts';
+import { logFailure } from '../../crash-reports/reporter.ts';
+import { pendingOrderProvider } from '../../panel/account-data.ts';
+import type { OrderDetail } from '../../panel/models.ts';
+import { success, unexpectedFailure, type XbDomainError, type XbResult } from '../../panel/results.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
-import { authStateProvider } from '../../state.ts';
+import { openOrderPrefix } from '../../session/account-preferences.ts';
+import { moduleLifetimeProvider, ownerKeyProvider } from '../../state.ts';
 import { SubscriptionTriggers } from '../../subscription/triggers.ts';
-import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
-import { openOrderProvider } from './open-order.ts';
-import { isOpen, isPaid, mergeOrder, statusToast } from './order-status.ts';
+import { day, minute } from '../../util/interval.ts';
+import { newestStatusProvider } from './known-status.ts';
+import { isOpen, isPaid } from './order-status.ts';
 import { orderWritesProvider } from './order-writes.ts';
-import { readOrder } from './read-order.ts';
 
-/** `confirming`: a payment or cancellation failed, but may have been carried out. `scanning`: the QR code is on screen. */
-export type OrderActivity =
-  | 'loading'
-  | 'retrying'
-  | 'loadingMethods'
-  | 'checking'
-  | 'paying'
-  | 'cancelling'
-  | 'confirming'
-  | 'scanning';
+/** Between two reads for a page. Without one, each pause is twice as long as the last. */
+const shortestPause = 5000;
+const longestPause = 5 * minute;
+
+/** How long an order is followed without a page. One that is never paid may stay open for ever. */
+const longestTime = day;
 
 export interface FollowedOrder extends OrderDetail {
-  /** The payment method whose fee is part of the stored amounts. */
+  /** The payment method whose fee is part of the amounts; null if that is not known. */
   readonly feeMethodId: string | null;
 }
 
-export interface OrderState {
-  readonly detail: FollowedOrder | null;
-  /** Null when they could not be loaded. */
-  readonly methods: readonly PaymentMethodItem[] | null;
-  readonly methodId: string | null;
-  /** Of the last load; shown instead of the order. */
-  readonly error: XbDomainError | null;
-  /** One at a time: every action is disabled until it is null again. */
-  readonly activity: OrderActivity | null;
-  readonly hasCheckFailed: boolean;
+interface Viewer {
+  readonly tradeNo: string;
+  /** Called with the result of each read. */
+  show(result: XbResult<FollowedOrder>): void;
 }
 
-const emptyState: OrderState = {
-  detail: null,
-  methods: [],
-  methodId: null,
-  error: null,
-  activity: null,
-  hasCheckFailed: false,
-};
+interface OpenOrder {
+  readonly tradeNo: string;
+  readonly owner: string;
+  /** A `Date.now()`. */
+  readonly since: number;
+}
 
-const pollInterval = 5000;
+/** Whether the panel has said that there is no such order. */
+export const isMissing = ({ $kind, message }: XbDomainError): boolean =>
+  $kind === 'XbBusiness' && message.includes('订单不存在');
 
-type ToastOptions = Parameters<typeof XbCenterToast.show>[1];
+class OrderFollower extends Action {
+  /** One is enough: the panel accepts no second order while one is open. */
+  #followed: OpenOrder | null = null;
+  /** The open pages. */
+  readonly #viewers = new Set<Viewer>();
+  /** By trade number. */
+  readonly #readsInFlight = new Map<string, Promise<XbResult<FollowedOrder>>>();
+  /** Paid orders whose lines were fetched since their page was opened. */
+  readonly #synced = new Set<string>();
+  #timer: ReturnType<typeof setTimeout> | undefined;
 
-export class OrderFollower {
-  readonly state = new Watched<OrderState>({ ...emptyState, activity: 'loading' });
-  /** Grows when the page closes or the account changes, which makes every response in flight stale. */
-  #generation = 0;
-  #reading: Promise<XbResult<FollowedOrder>> | null = null;
-  /** Of the last checkout; null while one is in flight. */
-  #feeMethodId: string | null = null;
-  #pollTimer: ReturnType<typeof setInterval> | undefined;
-  #dismissToast: (() => void) | undefined;
-  #isInForeground = document.visibilityState !== 'hidden';
-  #hasTriggeredSync = false;
+  constructor(...access: ConstructorParameters<typeof Action>) {
+    super(...access);
+    const stop = onVisibilityChange(() => void this.#readOpenOrder());
+    this.get(moduleLifetimeProvider).signal.addEventListener('abort', stop);
+  }
 
-  constructor(
-    readonly store: Store,
-    readonly tradeNo: string,
-    /** A closed page stays mounted until its animation ends. */
-    private readonly isPageOpen: () => boolean,
-  ) {}
+  /** Null after a sign-out, too. */
+  get #openOrder(): OpenOrder | null {
+    return this.#followed?.owner === this.get(ownerKeyProvider) ? this.#followed : null;
+  }
 
-  /** Returns the function that stops it. */
-  start(): () => void {
-    const stopAuth = listen(this.store, authStateProvider, () => {
-      this.#dropEverything();
-      const error = { $kind: 'XbUnauthorized', message: '登录状态已变化，请重新打开订单。' } as const;
-      this.state.set({ ...emptyState, error });
-    });
-    const stopVisibility = onVisibilityChange((isVisible) => this.#onVisibilityChange(isVisible));
-    const leave = this.store.get(openOrderProvider).addPage(this);
-    this.state.set(emptyState);
-    void this.load('loading');
+  /** For the order's page. Call the returned function when that has closed. */
+  addViewer(viewer: Viewer): () => void {
+    const { tradeNo } = viewer;
+    this.#viewers.add(viewer);
+    this.#synced.delete(tradeNo);
+    const timer = setInterval(() => {
+      if (this.#openOrder?.tradeNo === tradeNo) void this.#readOpenOrder();
+    }, shortestPause);
     return () => {
-      stopAuth();
-      stopVisibility();
-      this.#dropEverything();
-      leave();
-      void this.store.set(userProfileProvider);
-      void this.store.set(pendingOrderProvider);
+      clearInterval(timer);
+      this.#viewers.delete(viewer);
+      if (this.#openOrder?.tradeNo === tradeNo) this.#setOpenOrder(tradeNo);
+      void this.#readOpenOrder();
     };
   }
 
-  get status(): XbOrderStatus | undefined {
-    return this.state.get().detail?.summary.status;
+  /** For the start of the app, with what the last run has stored. */
+  resume(stored: string): void {
+    if (this.#openOrder) return;
+    const [tradeNo = '', since] = stored.split(' ');
+    this.#setOpenOrder(tradeNo, Number(since) || Date.now());
+    void this.#readOpenOrder();
   }
 
-  update(change: Partial<OrderState>): void {
-    this.state.set({ ...this.state.get(), ...change });
-  }
-
-  /** Call it before a wait. The returned function says whether the result is still wanted afterwards. */
-  watch(): () => boolean {
-    const generation = this.#generation;
-    return () => generation === this.#generation && this.isPageOpen();
-  }
-
-  /** Does nothing while another action runs. */
-  async run(activity: OrderActivity, work: (isWanted: () => boolean) => Promise<void>): Promise<void> {
-    const isWanted = this.watch();
-    if (this.state.get().activity || !isWanted()) return;
-    this.dismissToast();
-    this.update({ activity });
-    try {
-      await work(isWanted);
-    } finally {
-      if (isWanted()) this.update({ activity: null });
-    }
-  }
-
-  load(activity: 'loading' | 'retrying'): Promise<void> {
-    return this.run(activity, async (isWanted) => {
-      // Otherwise a page that is opened again would offer to pay an order that is being paid.
-      await this.store.get(orderWritesProvider).settled(this.tradeNo);
-      if (!isWanted()) return;
-      const result = await this.#read();
-      if (!isWanted()) return;
-      if (!result.ok) return this.update({ error: result.error });
-      if (result.value.summary.status === 'pending') await this.#loadMethods(isWanted);
-      if (isWanted()) this.apply(result.value);
-    });
-  }
-
-  reloadMethods(): Promise<void> {
-    return this.run('loadingMethods', (isWanted) => this.#loadMethods(isWanted));
-  }
-
-  async #loadMethods(isWanted: () => boolean): Promise<void> {
-    const result = await this.store.get(xboardServiceProvider).getPaymentMethods();
-    const methods = result.ok ? result.value : null;
-    if (isWanted()) this.update({ methods, methodId: methods?.[0]?.id ?? null });
-  }
-
-  checkStatus(): Promise<void> {
-    return this.run('checking', async () => {
-      const result = await this.#refresh();
-      if (!result) return;
-      this.update({ hasCheckFailed: !result.ok });
-      this.showStatus(result);
-    });
-  }
-
-  /** After a payment or cancellation: a read in flight may be older than that, so this starts another one. */
-  async recheck(): Promise<XbResult<FollowedOrder> | null> {
-    const isWanted = this.watch();
-    await this.#reading;
-    return isWanted() ? this.#refresh() : null;
-  }
-
-  /** Orders that are read from now on include this method's fee. Null while that is not known. */
-  setFeeMethod(methodId: string | null): void {
-    this.#feeMethodId = methodId;
-  }
-
-  /** Returns the order as it is shown now. */
-  apply(incoming: FollowedOrder): FollowedOrder {
-    const detail = mergeOrder(this.state.get().detail, incoming);
-    this.update({ detail, error: null, hasCheckFailed: false });
-    this.store.get(openOrderProvider).update(detail.summary);
-    if (isPaid(detail.summary.status) && !this.#hasTriggeredSync) {
-      this.#hasTriggeredSync = true;
-      SubscriptionTriggers.afterPayment(this.store);
-    }
-    this.#updatePolling();
-    return detail;
-  }
-
-  showStatus(result: XbResult<OrderDetail> | null): void {
-    if (!result || !this.#isInForeground) return;
-    const { message, ...look } = statusToast(result);
-    this.showToast(message, { ...look, duration: 4000 });
-  }
-
-  /** It disappears with the next action, because it would cover a QR code. */
-  showToast(message: string, look: ToastOptions = { duration: 2000 }): void {
-    this.#dismissToast = XbCenterToast.show(message, look);
-  }
-
-  dismissToast(): void {
-    this.#dismissToast?.();
-  }
-
-  /** Null when the result is no longer wanted. */
-  async #refresh(): Promise<XbResult<FollowedOrder> | null> {
-    const isWanted = this.watch();
-    const result = await this.#read();
-    if (!isWanted()) return null;
-    return result.ok ? success(this.apply(result.value)) : result;
+  /** Reads the open order now, and without a page again after each pause. */
+  async #readOpenOrder(pause = shortestPause): Promise<void> {
+    const order = this.#openOrder;
+    const hasEnded = this.get(moduleLifetimeProvider).signal.aborted;
+    if (!order || hasEnded || document.visibilityState === 'hidden') return;
+    const hasPage = () => [...this.#viewers].some(({ tradeNo }) => tradeNo === order.tradeNo);
+    // In either direction: the clock may have been wrong.
+    if (!hasPage() && Math.abs(Date.now() - order.since) > longestTime) return this.#setOpenOrder(null);
+    await this.read(order.tradeNo);
+    clearTimeout(this.#timer);
+    if (hasPage()) return;
+    const nextPause = Math.min(2 * pause, longestPause);
+    this.#timer = setTimeout(() => void this.#readOpenOrder(nextPause), pause);
   }
 
   /** Everyone who asks while a read is in flight shares it. */
-  #read(): Promise<XbResult<FollowedOrder>> {
-    if (this.#reading) return this.#reading;
-    const feeMethodId = this.#feeMethodId;
-    const reading = readOrder(this.store, this.tradeNo)
-      .then((result) => (result.ok ? success({ ...result.value, feeMethodId }) : result))
-      .finally(() => {
-        if (this.#reading === reading) this.#reading = null;
-      });
-    return (this.#reading = reading);
+  read(tradeNo: string): Promise<XbResult<FollowedOrder>> {
+    const inFlight = this.#readsInFlight.get(tradeNo);
+    if (inFlight) return inFlight;
+    const read = this.#fetch(tradeNo).then((result) => {
+      this.#readsInFlight.delete(tradeNo);
+      const newest = this.#learn(tradeNo, result);
+      for (const viewer of this.#viewers) if (viewer.tradeNo === tradeNo) viewer.show(newest);
+      return newest;
+    });
+    this.#readsInFlight.set(tradeNo, read);
+    return read;
   }
 
-  #poll(): void {
-    const { activity } = this.state.get();
-    if (activity === null || activity === 'scanning') void this.#refresh();
+  /** Returns the order as it is after every payment and cancellation that was sent. */
+  async #fetch(tradeNo: string): Promise<XbResult<FollowedOrder>> {
+    const writes = this.get(orderWritesProvider);
+    await writes.settled(tradeNo);
+    const { sentCount } = writes;
+    const feeMethodId = writes.feeMethodIdOf(tradeNo);
+    const result = await this.get(xboardServiceProvider).getOrder(tradeNo);
+    if (writes.sentCount !== sentCount) return this.#fetch(tradeNo);
+    if (!result.ok) return result;
+    const isOtherOrder = result.value.summary.tradeNo !== tradeNo;
+    if (isOtherOrder) return unexpectedFailure('getOrder', '订单信息不匹配，请重新检测。');
+    return success({ ...result.value, feeMethodId });
   }
 
-  #updatePolling(): void {
-    if (this.#isInForeground && this.status && isOpen(this.status))
-      this.#pollTimer ??= setInterval(() => this.#poll(), pollInterval);
-    else this.#stopPolling();
+  /** Follows the order until it is final, and fetches the lines of a paid one. Returns it with its newest status. */
+  #learn(tradeNo: string, result: XbResult<FollowedOrder>): XbResult<FollowedOrder> {
+    const isFollowed = this.#openOrder?.tradeNo === tradeNo;
+    if (!result.ok) {
+      if (isFollowed && isMissing(result.error)) {
+        this.#setOpenOrder(null);
+        void this.set(pendingOrderProvider);
+      }
+      return result;
+    }
+    const { summary } = result.value;
+    const status = this.set(newestStatusProvider, tradeNo, summary.status);
+    if (isOpen(status) !== isFollowed) this.#setOpenOrder(isFollowed ? null : tradeNo);
+    if (isPaid(status) && !this.#synced.has(tradeNo)) {
+      this.#synced.add(tradeNo);
+      SubscriptionTriggers.afterPayment(this);
+    }
+    return success({ ...result.value, summary: { ...summary, status } });
   }
 
-  #stopPolling(): void {
-    clearInterval(this.#pollTimer);
-    this.#pollTimer = undefined;
-  }
-
-  #onVisibilityChange(isVisible: boolean): void {
-    this.#isInForeground = isVisible;
-    this.#updatePolling();
-    if (!isVisible) this.dismissToast();
-    else if (this.#pollTimer) this.#poll();
-  }
-
-  #dropEverything(): void {
-    this.#generation++;
-    this.#reading = null;
-    this.#hasTriggeredSync = false;
-    this.#stopPolling();
-    this.dismissToast();
+  /** Stored for the next start. Null ends it. */
+  #setOpenOrder(tradeNo: string | null, since = Date.now()): void {
+    const owner = this.get(ownerKeyProvider);
+    if (!owner) return;
+    this.#followed = tradeNo === null ? null : { tradeNo, owner, since };
+    // If that fails, the order is followed all the same, until the app ends.
+    preferences
+      .set(openOrderPrefix + owner, tradeNo && `${tradeNo} ${since}`)
+      .catch((error: unknown) => logFailure('open order not stored', error));
   }
 }
+
+export const orderFollowerProvider = action(OrderFollower);

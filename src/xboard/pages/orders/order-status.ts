@@ -5,7 +5,7 @@ import offlineIcon from '@material-design-icons/svg/round/cloud_off.svg?raw';
 import hourglassIcon from '@material-design-icons/svg/round/hourglass_top.svg?raw';
 import clockIcon from '@material-design-icons/svg/round/schedule.svg?raw';
 import verifiedIcon from '@material-design-icons/svg/round/verified.svg?raw';
-import type { OrderDetail, OrderSummary, XbOrderStatus } from '../../panel/models.ts';
+import type { OrderSummary, XbOrderStatus } from '../../panel/models.ts';
 import type { XbDomainError, XbResult } from '../../panel/results.ts';
 import type { XbToastTone } from '../../widgets/XbCenterToast.tsx';
 
@@ -18,9 +18,9 @@ export const planNameOf = (order: OrderSummary): string => order.planName ?? '�
 
 const stages: ByStatus<number> = { pending: 0, processing: 1, cancelled: 2, completed: 2, discounted: 2 };
 
-/** A late response never takes the status back. One final status may replace another. */
-export const mergeOrder = <T extends OrderDetail>(shown: T | null, incoming: T): T =>
-  shown && stages[shown.summary.status] > stages[incoming.summary.status] ? shown : incoming;
+/** A late response never takes a status back. One final status may replace another. */
+export const newerStatus = (known: XbOrderStatus | undefined, incoming: XbOrderStatus): XbOrderStatus =>
+  known && stages[known] > stages[incoming] ? known : incoming;
 
 const provisioningText = '付款已确认，正在开通服务，请勿重复支付。';
 
@@ -60,11 +60,8 @@ const failureMessages: Partial<Record<XbDomainError['$kind'], string>> = {
 };
 
 /** The toast for the result of a status check. */
-export function statusToast(result: XbResult<OrderDetail>): StatusToast & { icon: string } {
-  if (result.ok) {
-    const { status } = result.value.summary;
-    return { ...statusToasts[status], icon: statusCards[status].icon };
-  }
+export function statusToast(result: XbResult<XbOrderStatus>): StatusToast & { icon: string } {
+  if (result.ok) return { ...statusToasts[result.value], icon: statusCards[result.value].icon };
   const message = failureMessages[result.error.$kind] ?? '暂未获取到最新状态，请稍后重新检测。';
   return { title: '检测失败', message, tone: 'error', icon: offlineIcon };
 }

@@ -7,6 +7,7 @@ import { inviteInfoProvider, pendingOrderProvider } from '../../panel/account-da
 import type { CheckoutOutcomeUi, XbPlanPeriod } from '../../panel/models.ts';
 import { wasNeverSent, type XbResult } from '../../panel/results.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
+import { newestStatusProvider } from './known-status.ts';
 
 export interface NewOrder {
   planId: bigint;
@@ -19,6 +20,10 @@ export const isCreatingOrderProvider = holder(false);
 class OrderWrites extends Action {
   /** By trade number. */
   readonly #inFlight = new Map<string, Promise<unknown>>();
+  /** The payment methods whose fees the panel has added to the orders, by trade number. */
+  readonly #feeMethodIds = new Map<string, string>();
+  /** Payments and cancellations so far. An order that was read before the last one may be out of date. */
+  sentCount = 0;
 
   /** Returns the trade number, or null without sending anything while another order is being created. */
   async create({ planId, period, couponCode }: NewOrder): Promise<XbResult<string> | null> {
@@ -31,11 +36,22 @@ class OrderWrites extends Action {
   }
 
   checkout(tradeNo: string, methodId: string): Promise<XbResult<CheckoutOutcomeUi>> {
-    return this.#track(tradeNo, this.get(xboardServiceProvider).checkout(tradeNo, methodId));
+    this.#feeMethodIds.delete(tradeNo);
+    const call = this.get(xboardServiceProvider).checkout(tradeNo, methodId);
+    return this.#track(tradeNo, call, ({ $kind }) => {
+      if ($kind !== 'CheckoutUiFailed') this.#feeMethodIds.set(tradeNo, methodId);
+      if ($kind === 'CheckoutUiPaid') this.set(newestStatusProvider, tradeNo, 'processing');
+    });
   }
 
   cancel(tradeNo: string): Promise<XbResult<true>> {
-    return this.#track(tradeNo, this.get(xboardServiceProvider).cancelOrder(tradeNo));
+    const call = this.get(xboardServiceProvider).cancelOrder(tradeNo);
+    return this.#track(tradeNo, call, () => this.set(newestStatusProvider, tradeNo, 'cancelled'));
+  }
+
+  /** The payment method whose fee is part of the order's amounts; null if that is not known. */
+  feeMethodIdOf(tradeNo: string): string | null {
+    return this.#feeMethodIds.get(tradeNo) ?? null;
   }
 
   /** Waits for the order's payment or cancellation, if one is in flight. */
@@ -43,8 +59,17 @@ class OrderWrites extends Action {
     await this.#inFlight.get(tradeNo);
   }
 
-  async #track<T>(tradeNo: string, call: Promise<XbResult<T>>): Promise<XbResult<T>> {
-    const all = Promise.all([call, this.#inFlight.get(tradeNo)]);
+  async #track<T>(
+    tradeNo: string,
+    call: Promise<XbResult<T>>,
+    learn: (value: T) => void,
+  ): Promise<XbResult<T>> {
+    this.sentCount++;
+    const learned = call.then((result) => {
+      if (result.ok) learn(result.value);
+      return result;
+    });
+    const all = Promise.all([learned, this.#inFlight.get(tradeNo)]);
     this.#inFlight.set(tradeNo, all);
     const [result] = await all;
     if (this.#inFlight.get(tradeNo) === all) this.#inFlight.delete(tradeNo);
