@@ -15,15 +15,23 @@ import { toCents } from '../../util/money.ts';
 
 const planListProvider = accountValue((get) => get(xboardServiceProvider).getPlans(), { retry: false });
 
-/**
- * The plans on sale. They wait for the order that may still have to be paid: its banner stands above them, and would
- * push them away from under the finger if it came later.
- */
+/** True once a page has waited for two seconds. */
+const hasWaitedProvider = atom(false);
+hasWaitedProvider.onMount = (set) => {
+  const timer = setTimeout(() => set(true), 2000);
+  return () => {
+    clearTimeout(timer);
+    set(false);
+  };
+};
+
+/** The plans on sale. They wait a little for the order that may still have to be paid: its banner belongs above them. */
 export const plansProvider = atom(
   (get) => {
     const order = get(pendingOrderProvider);
     const plans = get(planListProvider);
-    return order.value === undefined && order.status === 'pending' ? { status: order.status } : plans;
+    const isWaiting = order.value === undefined && order.status === 'pending' && !get(hasWaitedProvider);
+    return isWaiting ? { status: order.status } : plans;
   },
   (_get, set) => set(planListProvider),
 );
