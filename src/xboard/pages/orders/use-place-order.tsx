@@ -18,9 +18,9 @@ export function usePlaceOrder() {
   const { submitting, guardSubmit } = useSubmitGuard();
   useWaitNotice(isCreating && (submitting ? '正在提交订单' : '正在核对未支付的订单'));
 
-  async function place(order: NewOrder, confirm?: () => Promise<boolean>) {
-    if (confirm && !(await confirm())) return;
-    if (!route?.isOpen) return;
+  async function place(prepare: () => Promise<NewOrder | null>) {
+    const order = await prepare();
+    if (!order || !route?.isOpen) return;
     const result = await writes.create(order);
     if (!result || !route.isOpen) return;
     if (result.ok)
@@ -28,9 +28,9 @@ export function usePlaceOrder() {
     else XbCenterToast.showBrief(failureText('提交订单', result.error));
   }
 
-  /** `confirm` runs inside the guard, so that two taps ask only once. */
-  function placeOrder(order: NewOrder, confirm?: () => Promise<boolean>): void {
-    guardSubmit(() => place(order, confirm)).catch((error: unknown) => logFailure('place order', error));
+  /** `prepare` runs inside the guard, so that two taps ask only once. With null, nothing is ordered. */
+  function placeOrder(prepare: () => Promise<NewOrder | null>): void {
+    guardSubmit(() => place(prepare)).catch((error: unknown) => logFailure('place order', error));
   }
 
   return { isSubmitting: submitting || isCreating, placeOrder };

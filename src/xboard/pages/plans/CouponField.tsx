@@ -2,6 +2,8 @@
 import checkIcon from '@material-design-icons/svg/round/check_circle.svg?raw';
 import { useAtomValue } from 'jotai';
 import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { withTimeout } from '../../../common/timing.ts';
 import { TextField } from '../../../widgets/control/TextField.tsx';
 import { Icon } from '../../../widgets/Icon.tsx';
 import { xbErrorMessage } from '../../panel/error-texts.ts';
@@ -14,35 +16,56 @@ import css from './CouponField.module.css';
 
 interface CouponState {
   isChecking?: boolean;
-  applied?: CouponInfo;
+  applied?: CouponInfo | undefined;
   error?: string;
 }
+
+/** How long an order waits for a check, in milliseconds. */
+const longestWait = 10_000;
 
 export function useCoupon(planId: bigint, period: XbPlanPeriod | undefined) {
   const service = useAtomValue(xboardServiceProvider);
   const [state, setState] = useState<CouponState>({});
-  const request = useRef<object | null>(null);
+  const checkInFlight = useRef<Promise<CouponState> | null>(null);
   useWaitNotice(state.isChecking && '正在验证优惠码');
 
   async function check(code: string) {
-    if (request.current || !period) return;
+    if (checkInFlight.current || !period) return;
     if (code === '') return setState({ error: '请输入优惠码' });
-    const own = (request.current = {});
     setState({ isChecking: true });
-    const result = await service.checkCoupon(code, planId, period);
-    if (request.current !== own) return;
-    request.current = null;
-    if (!result.ok) setState({ error: xbErrorMessage(result.error, '优惠码验证失败') });
-    else setState(result.value ? { applied: result.value } : { error: '优惠码无效' });
+    const own = (checkInFlight.current = send(code, period));
+    const result = await own;
+    if (checkInFlight.current === own) finish(result);
+  }
+
+  function finish(result: CouponState) {
+    checkInFlight.current = null;
+    // Rendered at once, because an order that is placed now must carry the coupon.
+    flushSync(() => setState(result));
+  }
+
+  async function send(code: string, forPeriod: XbPlanPeriod): Promise<CouponState> {
+    const result = await service.checkCoupon(code, planId, forPeriod);
+    if (!result.ok) return { error: xbErrorMessage(result.error, '优惠码验证失败') };
+    return result.value ? { applied: result.value } : { error: '优惠码无效' };
+  }
+
+  /** For an order: the coupon that it is to carry, or the error of the check that it has waited for. */
+  async function settled(): Promise<CouponState> {
+    if (!checkInFlight.current) return { applied: state.applied };
+    const tooLate = { error: '优惠码验证超时，请重试' };
+    const result = await withTimeout(checkInFlight.current, () => tooLate, longestWait);
+    if (result === tooLate) finish(result);
+    return result;
   }
 
   /** Also drops the result of a check in flight. */
   function drop() {
-    request.current = null;
+    checkInFlight.current = null;
     setState({});
   }
 
-  return { ...state, check, drop };
+  return { ...state, check, settled, drop };
 }
 
 interface CouponFieldProps {

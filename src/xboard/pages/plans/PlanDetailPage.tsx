@@ -9,11 +9,13 @@ import { formatYuan } from '../../util/format.ts';
 import { useIsWideScreen } from '../../widgets/XbArea.tsx';
 import { XbBrandScaffold, XbScrollView } from '../../widgets/XbBrandScaffold.tsx';
 import { XbCard, XbSectionCard, XbSelectableOption } from '../../widgets/XbCard.tsx';
+import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
 import { XbHtml } from '../../widgets/XbHtml.tsx';
 import { XbIconBadge, XbKeyValueRow } from '../../widgets/XbListCard.tsx';
 import { XbBottomActionBar, XbPrimaryButton } from '../../widgets/XbPrimaryButton.tsx';
 import { XbFitText, XbTag } from '../../widgets/XbTag.tsx';
 import { PendingOrderSection } from '../orders/PendingOrderSection.tsx';
+import type { NewOrder } from '../orders/order-writes.ts';
 import { usePlaceOrder } from '../orders/use-place-order.tsx';
 import { CouponField, useCoupon } from './CouponField.tsx';
 import { estimatedDiscount, periodLabels, periodOptions, priceFor, savingPercent } from './plans.ts';
@@ -59,7 +61,7 @@ export function PlanDetailPage({ plan, isRenew = false }: { plan: PlanItem; isRe
   );
 }
 
-/** The order must be what the summary shows: nothing can be changed during a submit, also not by a late coupon check. */
+/** The order must be what the summary shows: nothing can be changed during a submit, which waits for a coupon check. */
 function usePurchase(plan: PlanItem, isRenew: boolean) {
   const store = useStore();
   const route = useRoute();
@@ -73,10 +75,12 @@ function usePurchase(plan: PlanItem, isRenew: boolean) {
     coupon.drop();
   }
 
-  function submit({ period }: PricePlan) {
-    const order = { planId: plan.id, period, couponCode: coupon.applied?.code };
-    if (coupon.isChecking) coupon.drop();
-    placeOrder(order, isRenew ? undefined : () => askToSwitchPlan(store, route!, plan));
+  async function prepare({ period }: PricePlan): Promise<NewOrder | null> {
+    const { applied, error } = await coupon.settled();
+    if (!route?.isOpen) return null;
+    if (error) XbCenterToast.showBrief(`提交订单失败：${error}`);
+    if (error || (!isRenew && !(await askToSwitchPlan(store, route, plan)))) return null;
+    return { planId: plan.id, period, couponCode: applied?.code };
   }
 
   return {
@@ -84,7 +88,7 @@ function usePurchase(plan: PlanItem, isRenew: boolean) {
     coupon,
     isSubmitting,
     select,
-    submit: price && (() => submit(price)),
+    submit: price && (() => placeOrder(() => prepare(price))),
   };
 }
 

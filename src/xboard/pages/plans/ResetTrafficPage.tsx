@@ -21,7 +21,7 @@ export function ResetTrafficPage({ planId, planName }: { planId: bigint; planNam
   const plan = useAtomValue(plansProvider).value?.find(({ id }) => id === planId);
   const price = plan && priceFor(plan, 'resetTraffic');
   const { isSubmitting, placeOrder } = usePlaceOrder();
-  const submit = () => placeOrder({ planId, period: 'resetTraffic' });
+  const submit = () => placeOrder(async () => ({ planId, period: 'resetTraffic' }));
   const button = { label: '提交订单', icon: cartIcon, isBusy: isSubmitting, onPressed: submit };
   return (
     <XbBrandScaffold

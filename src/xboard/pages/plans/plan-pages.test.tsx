@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
 import { signIn } from '../../../../testing/panel/start-module.ts';
@@ -15,6 +15,8 @@ import { PlanDetailPage } from './PlanDetailPage.tsx';
 import { PlanListPage } from './PlanListPage.tsx';
 import { PlanRenewLoader } from './PlanRenewLoader.tsx';
 import { ResetTrafficPage } from './ResetTrafficPage.tsx';
+
+afterEach(() => void vi.useRealTimers());
 
 const withPlan = 'anna@example.com';
 const withoutPlan = 'boris@example.com';
@@ -56,26 +58,48 @@ test('a double tap creates one order with the coupon of the summary, and back le
   await expectText('标准套餐 · 年付');
 });
 
-test('a coupon check does not lock the order, and its result is dropped after an order or another period', async () => {
+test('an order waits for the coupon check, and needs another tap if that fails or takes too long', async () => {
   const shop = await openStandardPlan();
   await shop.fail('coupon/check', 'silent');
-  await shop.fail('order/save', 'rejection');
+  const startCheck = async (code: string, count: number) => {
+    await checkCoupon(code);
+    await shop.arrival('coupon/check', count);
+    await button('提交订单').click({ trial: true });
+  };
+  const release = () => shop.onPanel((panel) => panel.release());
+  await startCheck('OLD', 1);
+  await button('提交订单').click();
+  await Promise.all([expectText('提交订单失败：优惠码无效'), release()]);
+
+  await startCheck('HALF', 2);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await button('提交订单').click();
+  vi.advanceTimersByTime(10_000);
+  await expectText('提交订单失败：优惠码验证超时，请重试');
+  // The button's timer, too.
+  vi.runOnlyPendingTimers();
+  vi.useRealTimers();
+  await release();
+  expect(await shop.sent('order/save')).toEqual([]);
+
+  await startCheck('HALF', 3);
+  await button('提交订单').click();
+  await release();
+  await expectText('订单金额');
+  expect(await shop.sent('order/save')).toMatchObject([{ coupon_code: 'HALF' }]);
+});
+
+test('the result of a coupon check is dropped after a change of the period', async () => {
+  const shop = await openStandardPlan();
+  await shop.fail('coupon/check', 'silent');
   await checkCoupon('HALF');
   await shop.arrival('coupon/check');
-  await button('提交订单').click();
-  await expectText('提交订单失败：操作被拒绝');
-  await checkCoupon('HALF');
-  await shop.arrival('coupon/check', 2);
   await button(/月付 ¥15\.00/).click();
   await shop.onPanel((panel) => panel.release());
-  await shop.respond('order/save', 200, { status: 'success', data: 'new' });
   await button('提交订单').click();
   await expect
     .poll(() => shop.sent('order/save'))
-    .toMatchObject([
-      { period: 'year_price', coupon_code: null },
-      { period: 'month_price', coupon_code: null },
-    ]);
+    .toMatchObject([{ period: 'month_price', coupon_code: null }]);
 });
 
 test('an order whose response was lost appears in the banner, and is hidden only once it is cancelled', async () => {
@@ -129,6 +153,7 @@ test('the banner of an unpaid order comes with the plans, and stays while it is 
   const shop = await startShop(withoutPlan);
   await shop.store.get(orderWritesProvider).create({ planId: 1n, period: 'monthly' });
   await shop.fail('order/fetch', 'silent');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await showXbPage(<PlanListPage />, shop);
   await shop.arrival('plan/fetch');
   await shop.store.get(xboardServiceProvider).getPlans();
@@ -136,12 +161,27 @@ test('the banner of an unpaid order comes with the plans, and stays while it is 
   await shop.onPanel((panel) => panel.release());
   await expectText('选择套餐');
   expect(page.getByText('有待支付订单').query()).not.toBeNull();
+  vi.useRealTimers();
 
   const loads = (await shop.sent('order/fetch')).length;
   await button(/不限时套餐/).click();
   await shop.arrival('order/fetch', loads + 1);
   await expectText('有待支付订单');
   await expectText('订单摘要');
+});
+
+test('an unpaid order that loads slowly delays the plans by two seconds, and its late banner moves none', async () => {
+  await page.viewport(390, 844);
+  const shop = await startShop(withoutPlan);
+  await shop.store.get(orderWritesProvider).create({ planId: 1n, period: 'monthly' });
+  await shop.fail('order/fetch', 'silent');
+  await showXbPage(<PlanListPage />, shop);
+  const plan = button(/标准套餐/);
+  await plan.click({ trial: true });
+  const { y } = plan.element().getBoundingClientRect();
+  await shop.onPanel((panel) => panel.release());
+  await expectText('有待支付订单');
+  expect(plan.element().getBoundingClientRect().y).toBe(y);
 });
 
 test('a page that is opened again cannot order while the first order is in flight', async () => {
