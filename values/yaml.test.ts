@@ -9,6 +9,7 @@ proxies:
   - { <<: *base, name: A, password: 0123, port: 8443 }
   - { <<: *base, name: B, password: 12345678901234567890 }
   - { name: !tag C, up: 1.10, on: no, at: 12:30:45, off: ~, empty: }
+  - { name: !<str> 0123, password: !!str 12345678901234567890, key: !str 1, port: !!int 443, id: !!int 08 }
 name: first
 name: last`;
   expect(readYaml(source)).toEqual({
@@ -17,11 +18,39 @@ name: last`;
       { type: 'ss', name: 'A', password: '0123', port: 8443 },
       { type: 'ss', name: 'B', password: 12345678901234567890n, port: 443 },
       { name: 'C', up: '1.10', on: 'no', at: '12:30:45', off: null, empty: null },
+      { name: '0123', password: '12345678901234567890', key: '1', port: 443, id: '08' },
     ],
     name: 'last',
   });
   expect(readYaml('')).toBeNull();
   expect(() => readYaml('a: [')).toThrow();
+});
+
+test('lines in brackets may have any indentation, and other text keeps its own', () => {
+  const source = `
+groups:
+  - name: A [1]
+    proxies: [
+<"a]", it's, b c, # ]
+<{"d":"}",
+<e: 'f
+<{' }
+<]
+    script: |
+      x: [
+       "
+      ]
+    note: "x: [
+      y"
+  - {
+<name: B
+<}
+rules: [
+<a, b
+<] # end
+last: 1`;
+  const [low, high] = ['', '      '].map((indentation) => source.replaceAll('<', indentation));
+  expect(readYaml(low!)).toEqual(readYaml(high!));
 });
 
 describe('aliases and merges', () => {

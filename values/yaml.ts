@@ -7,7 +7,9 @@ import {
   loadAll,
   mergeTag,
   NOT_RESOLVED,
+  YAMLException,
 } from 'js-yaml';
+import { indentBrackets } from './yaml-brackets.ts';
 
 /**
  * A plain scalar is a number only if it round-trips to the same characters, so passwords such as 0123 or 1e3
@@ -25,7 +27,11 @@ const isCollection = (value: unknown): value is object => typeof value === 'obje
 const numberTag = defineScalarTag('tag:yaml.org,2002:int', {
   implicit: true,
   implicitFirstChars: firstChars,
-  resolve: exactNumber,
+  // A tagged number that would not round-trip stays a string, too.
+  resolve: (source, isExplicit) => {
+    const value = exactNumber(source);
+    return isExplicit && value === NOT_RESOLVED ? source : value;
+  },
   identify: never,
 });
 const floatTag = defineScalarTag('tag:yaml.org,2002:float', {
@@ -33,16 +39,16 @@ const floatTag = defineScalarTag('tag:yaml.org,2002:float', {
   identify: never,
 });
 
-/** Unknown tags are ignored, and the tagged value is read unchanged. */
-const unknownTags = ['!', 'tag:'].flatMap((prefix) => [
-  defineScalarTag(prefix, { matchByTagPrefix: true, resolve: (source) => source, identify: never }),
-  defineSequenceTag<unknown[]>(prefix, {
+/** Unknown tags are ignored, and the tagged value is read unchanged. The empty prefix matches all, also "!<str>". */
+const unknownTags = [
+  defineScalarTag('', { matchByTagPrefix: true, resolve: (source) => source, identify: never }),
+  defineSequenceTag<unknown[]>('', {
     matchByTagPrefix: true,
     create: () => [],
     addItem: (list, item) => void list.push(item),
     identify: never,
   }),
-  defineMappingTag<Map<unknown, unknown>, object>(prefix, {
+  defineMappingTag<Map<unknown, unknown>, object>('', {
     matchByTagPrefix: true,
     create: () => new Map(),
     // Turning a list into a key would expand all of its aliases.
@@ -53,7 +59,7 @@ const unknownTags = ['!', 'tag:'].flatMap((prefix) => [
     finalize: Object.fromEntries,
     identify: never,
   }),
-]);
+];
 
 const schema = CORE_SCHEMA.withTags(mergeTag, numberTag, floatTag, unknownTags);
 
@@ -70,9 +76,20 @@ const valueSize = 16;
  * aliases or merges make the result far larger than its source.
  */
 export function readYaml(source: string): unknown {
-  const document = loadAll(source, { schema, json: true, maxTotalMergeKeys, maxDepth })[0] ?? null;
+  const document = load(source);
   checkExpandedSize(document, maxExpansion + 4 * source.length);
   return document;
+}
+
+function load(source: string): unknown {
+  const read = (text: string) =>
+    loadAll(text, { schema, json: true, maxTotalMergeKeys, maxDepth })[0] ?? null;
+  try {
+    return read(source);
+  } catch (error) {
+    if (!(error instanceof YAMLException) || error.reason !== 'deficient indentation') throw error;
+    return read(indentBrackets(source));
+  }
 }
 
 /** Aliases share one object, so a document stays small only until it is copied or serialized. */
