@@ -118,7 +118,7 @@ export function coreActions(
     updateExternalProvider: message((name) => core.running.providers.update(text.read(name))),
     sideLoadExternalProvider: message((data) => {
       const { providerName, data: content } = SideLoad.read(parsed(data));
-      core.running.providers.sideLoad(providerName, content);
+      return core.running.providers.sideLoad(providerName, content);
     }),
     updateGeoData: message((data) => {
       const { geoType, geoName } = GeoUpdate.read(parsed(data));
@@ -135,6 +135,7 @@ export function coreActions(
     deleteFile: message((path) => core.delete(text.read(path))),
     crash: flag(() => {
       setImmediate(() => {
+        // The thread survives uncaught errors, except for this one.
         process.removeAllListeners('uncaughtException');
         throw new Error('The core was asked to crash');
       });

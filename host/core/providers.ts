@@ -1,27 +1,32 @@
 /** Proxy and rule providers: lists that a configuration loads from a URL, a file or inline. */
 import { readFile, stat } from 'node:fs/promises';
-import { list, text } from '../../values/record.ts';
+import { equal } from '../../values/equal.ts';
 import { nullIfMissing, replaceFile } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
-import { readDocument, readProxies, type Config, type ProviderEntry, type ProxyEntry } from './config.ts';
+import { readProxies, type Config, type ProviderEntry, type ProxyEntry } from './config.ts';
 import { download } from './download.ts';
 import type { Log } from './log.ts';
-import { readRuleSet } from './rules/rule-set.ts';
-import { RuleList, type Sources } from './rules/rules.ts';
+import { readLines, readList } from './rules/list-lines.ts';
+import { readRuleSet, type RuleSet } from './rules/rule-set.ts';
+import type { Sources } from './rules/rules.ts';
 import type { Place } from './thread-messages.ts';
 
 interface Content {
   proxies: readonly ProxyEntry[];
-  rules: RuleList | null;
+  rules: RuleSet | null;
 }
 
 interface Provider {
   kind: 'Proxy' | 'Rule';
   name: string;
   entry: ProviderEntry;
-  /** Null until loaded. */
+  /** Null until loaded. Stays in use until the next content is complete. */
   content: Content | null;
   updatedAt: string;
+  /** The update in flight. */
+  update: Promise<void> | null;
+  /** How many responses in a row were not a list. */
+  misses: number;
   /** Usage and expiry from the subscription-userinfo header. */
   account: Account | null;
 }
@@ -46,18 +51,19 @@ const checkInterval = 5 * 60_000;
 export class Providers {
   readonly #all: readonly Provider[];
   readonly #around: Surroundings;
-  readonly #downloads = new Map<Provider, Promise<void>>();
   #timer: ReturnType<typeof setInterval> | undefined;
 
-  /** Keeps the account data of the previous providers, since only a download can supply it. */
+  /** Takes over the previous providers that are the same, and account data, since only a download can supply it. */
   constructor(config: Config, around: Surroundings, before: Providers | null) {
     this.#around = around;
-    const make = (kind: Provider['kind']) => (entry: ProviderEntry, name: string) => {
-      const known = entry.url ? before?.accountAt(entry.url) : null;
-      return { kind, name, entry, content: null, updatedAt: never, account: known ?? null };
+    const make = (kind: Provider['kind'], name: string, entry: ProviderEntry): Provider => {
+      const known = before && before.#find(name, kind);
+      if (known && equal(known.entry, entry)) return known;
+      const account = (entry.url && before?.accountAt(entry.url)) || null;
+      return { kind, name, entry, content: null, updatedAt: never, update: null, misses: 0, account };
     };
     const from = (entries: Config['proxyProviders'], kind: Provider['kind']) =>
-      Array.from(entries, ([name, entry]) => make(kind)(entry, name));
+      Array.from(entries, ([name, entry]) => make(kind, name, entry));
     this.#all = [...from(config.proxyProviders, 'Proxy'), ...from(config.ruleProviders, 'Rule')];
   }
 
@@ -69,11 +75,13 @@ export class Providers {
   /** Downloads the lists that are missing or older than their interval, now and later, until `stop`. */
   start(): void {
     const { log } = this.#around;
+    let round = 0;
     const check = () => {
-      for (const provider of this.#all.filter(isDue))
+      for (const provider of this.#all.filter((each) => each.update !== null || isDue(each, round)))
         this.#update(provider).catch((error: Error) => {
           log.write('warning', `provider "${provider.name}": ${error.message}`);
         });
+      round++;
     };
     this.#timer = setInterval(check, checkInterval);
     check();
@@ -87,7 +95,8 @@ export class Providers {
     return this.#find(name, 'Proxy')?.content?.proxies ?? [];
   }
 
-  ruleSet(name: string): RuleList | null {
+  /** Null until it is loaded. */
+  ruleSet(name: string): RuleSet | null {
     return this.#find(name, 'Rule')?.content?.rules ?? null;
   }
 
@@ -108,9 +117,9 @@ export class Providers {
     await this.#update(this.#known(name));
   }
 
-  sideLoad(name: string, source: string): void {
+  async sideLoad(name: string, source: string): Promise<void> {
     const provider = this.#known(name);
-    this.#take(provider, this.#parse(provider, source), new Date());
+    this.#take(provider, await this.#parse(provider, source), new Date());
     this.#around.loaded(name);
   }
 
@@ -124,79 +133,76 @@ export class Providers {
     return provider;
   }
 
+  /** Concurrent calls share one update, also with those of the next set-up. */
   async #update(provider: Provider): Promise<void> {
-    if (provider.entry.type === 'http') await this.#download(provider);
-    else await this.#read(provider);
+    const work = provider.entry.type === 'http' ? () => this.#download(provider) : () => this.#read(provider);
+    provider.update ??= work().finally(() => (provider.update = null));
+    await provider.update;
     this.#around.loaded(provider.name);
   }
 
-  /** Concurrent calls share one download. */
-  #download(provider: Provider): Promise<void> {
-    const running = this.#downloads.get(provider);
-    if (running) return running;
-    const started = this.#fetch(provider).finally(() => this.#downloads.delete(provider));
-    this.#downloads.set(provider, started);
-    return started;
-  }
-
-  async #fetch(provider: Provider): Promise<void> {
+  async #download(provider: Provider): Promise<void> {
     const { url, path } = provider.entry;
     const { place, userAgent } = this.#around;
+    checkFormat(provider);
     const { content, headers } = await download(url, userAgent, place);
-    const parsed = this.#parse(provider, content.toString());
-    if (path) await replaceFile(await insideHome(place.home, path), content);
+    provider.misses++;
+    const parsed = await this.#parse(provider, content.toString());
+    provider.misses = 0;
+    const file = path && (await insideHome(place.home, path));
+    if (file) await replaceFile(file, content);
     provider.account = readAccount(headers.get('subscription-userinfo'));
-    this.#take(provider, parsed, new Date());
+    this.#take(provider, parsed, file ? (await stat(file)).mtime : new Date());
   }
 
   async #read(provider: Provider): Promise<void> {
-    const { type, path, payload } = provider.entry;
-    if (type === 'inline') return this.#take(provider, this.#fromList(provider, payload), null);
-    const file = path && (await insideHome(this.#around.place.home, path));
-    const source = file && (await nullIfMissing(readFile(file, 'utf8')));
-    if (!file || source === null) throw new Error(`the file of provider "${provider.name}" is missing`);
-    this.#take(provider, this.#parse(provider, source), (await stat(file)).mtime);
-  }
-
-  #take(provider: Provider, content: Content, updated: Date | null): void {
-    provider.content = content;
-    provider.updatedAt = updated?.toISOString() ?? never;
-  }
-
-  #parse(provider: Provider, source: string): Content {
     const { kind, entry } = provider;
-    if (kind === 'Rule' && entry.format === 'text')
-      return this.#fromList(
-        provider,
-        source.split('\n').filter((line) => /^\s*[^\s#/]/.test(line)),
-      );
-    if (entry.format !== 'yaml')
-      throw new Error(`the format "${entry.format}" is not supported by this core`);
-    const key = kind === 'Proxy' ? 'proxies' : 'payload';
-    const items = readList(source, key);
-    if (!items) throw new Error(`no ${key} list`);
-    return this.#fromList(provider, items);
+    const { type, path, payload } = entry;
+    if (type === 'inline') {
+      provider.content ??=
+        kind === 'Proxy' ? proxiesIn(payload) : await this.#readRules(entry, [payload.map(String)]);
+      return;
+    }
+    const file = path && (await insideHome(this.#around.place.home, path));
+    const found = file && (await nullIfMissing(stat(file)));
+    if (!found) throw new Error(`the file of provider "${provider.name}" is missing`);
+    if (provider.content && provider.updatedAt === found.mtime.toISOString()) return;
+    this.#take(provider, await this.#parse(provider, await readFile(file, 'utf8')), found.mtime);
   }
 
-  #fromList({ kind, entry }: Provider, items: readonly unknown[]): Content {
-    if (kind === 'Proxy') return { proxies: readProxies(items), rules: null };
-    const rules = readRuleSet(entry.behavior, list(text).read(items));
-    return { proxies: [], rules: new RuleList(rules, this.#around.sources, () => {}) };
+  #take(provider: Provider, content: Content, updated: Date): void {
+    provider.content = content;
+    provider.updatedAt = updated.toISOString();
+  }
+
+  async #parse(provider: Provider, source: string): Promise<Content> {
+    checkFormat(provider);
+    const { kind, entry } = provider;
+    if (kind === 'Rule') return this.#readRules(entry, readLines(source, entry.format));
+    return proxiesIn(readList(source, 'proxies'));
+  }
+
+  async #readRules({ behavior }: ProviderEntry, portions: Iterable<readonly string[]>): Promise<Content> {
+    return { proxies: [], rules: await readRuleSet(behavior, portions, this.#around.sources) };
   }
 }
 
-function isDue({ entry: { type, interval }, content, updatedAt }: Provider): boolean {
+/** Throws for an empty list, which some servers send in place of an error. */
+function proxiesIn(items: readonly unknown[]): Content {
+  if (items.length === 0) throw new Error('the list has no proxies');
+  return { proxies: readProxies(items), rules: null };
+}
+
+/** Call it before a download, too, which would be in vain. */
+function checkFormat({ kind, entry: { format } }: Provider): void {
+  if (format !== 'yaml' && !(format === 'text' && kind === 'Rule'))
+    throw new Error(`the format "${format}" is not supported by this core`);
+}
+
+/** A response that is no list may be as large as one, so each of them doubles the number of rounds until the next. */
+function isDue({ entry: { type, interval }, content, updatedAt, misses }: Provider, round: number): boolean {
   const isOld = interval > 0 && Date.parse(updatedAt) + interval * 1000 <= Date.now();
-  return type === 'http' && (!content || isOld);
-}
-
-function readList(source: string, key: string): unknown[] | null {
-  try {
-    const items = readDocument(source)[key];
-    return Array.isArray(items) ? items : null;
-  } catch {
-    return null;
-  }
+  return type === 'http' && (!content || isOld) && round % 2 ** misses === 0;
 }
 
 function describe({ kind, name, entry, content, updatedAt, account }: Provider) {

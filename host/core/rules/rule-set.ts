@@ -1,20 +1,91 @@
-/** Parses the lines of a rule provider in its three formats: domain, ipcidr and classical. */
+/** The content of a rule provider, in its three formats: domain, ipcidr and classical. */
+import { isIP } from 'node:net';
+import { setImmediate } from 'node:timers/promises';
 import { readCondition, type Rule } from '../../../values/rule-line.ts';
+import { NameTable } from './name-table.ts';
+import { RuleList, type Sources, type Subject } from './rules.ts';
 
-export function readRuleSet(behavior: string, lines: readonly string[]): Rule[] {
-  const read = behavior === 'domain' ? readName : behavior === 'ipcidr' ? readRange : readCondition;
-  return lines.map((line) => read(line.trim()));
+/** Keeps domains apart from the other rules: without a rule for each, a million of them need a third of the memory. */
+export class RuleSet extends RuleList {
+  override readonly size: number;
+  readonly #names: NameTable<true>;
+
+  constructor(size: number, names: NameTable<true>, others: readonly RuleList[], sources: Sources) {
+    const references = others.map((_, i) => readCondition(`RULE-SET,${i}`));
+    super(references, { ...sources, ruleSet: (i) => others[Number(i)]! }, () => {});
+    this.size = size;
+    this.#names = names;
+  }
+
+  override matches(subject: Subject): boolean {
+    return this.#names.find(subject.host).length > 0 || super.matches(subject);
+  }
 }
 
-const readRange = (line: string) => readCondition(`IP-CIDR,${line}`);
+/** So many rules are indexed in less than a second, even on a busy computer. */
+const maxListSize = 50_000;
+
+/**
+ * Pauses after each portion of the lines, so that the core can respond. Throws if most of them do not have the format, like
+ * those of an error page.
+ */
+export async function readRuleSet(
+  behavior: string,
+  portions: Iterable<readonly string[]>,
+  sources: Sources,
+): Promise<RuleSet> {
+  const { content, read, isValid } = formats[behavior] ?? formats.classical!;
+  const names = new NameTable<true>();
+  const others: Rule[] = [];
+  const lists: RuleList[] = [];
+  const indexOthers = () => lists.push(new RuleList(others.splice(0), sources, () => {}));
+  let [size, valid] = [0, 0];
+  for (const portion of portions) {
+    const lines = portion.map((line) => line.trim());
+    size += lines.length;
+    valid += lines.filter(isValid).length;
+    for (const rule of lines.map(read)) {
+      if (rule.type === 'DOMAIN') names.addName(rule.payload, true);
+      else if (rule.type === 'DOMAIN-SUFFIX') names.addSuffix(rule.payload, true);
+      else others.push(rule);
+    }
+    if (others.length >= maxListSize) indexOthers();
+    await setImmediate();
+  }
+  if (valid < size / 2) throw new Error(`this is not a list of ${content}, but perhaps an error page`);
+  indexOthers();
+  return new RuleSet(size, names, lists, sources);
+}
+
+interface Format {
+  content: string;
+  read: (line: string) => Rule;
+  isValid: (line: string) => boolean;
+}
+
+const nameForm = /^[^\s"'(),/:;<=>[\\\]{}]*\.[^\s"'(),./:;<=>[\\\]{}]+$/;
+const ruleForm =
+  /^(AND|DOMAIN|DSCP|DST|GEOIP|GEOSITE|IN|IP|NETWORK|NOT|OR|PROCESS|RULE-SET|SRC|SUB-RULE|UID|URL|USER)\b[-\w]*\s*,/i;
+
+const formats: Readonly<Record<string, Format>> = {
+  domain: { content: 'domains', read: readName, isValid: (line) => nameForm.test(line) },
+  ipcidr: {
+    content: 'IP ranges',
+    read: (line) => readCondition(`IP-CIDR,${line}`),
+    isValid: (line) => isIP(line.split(/[/,]/)[0]!) > 0,
+  },
+  classical: { content: 'rules', read: readCondition, isValid: (line) => ruleForm.test(line) },
+};
 
 /** "+.x" matches x and its subdomains, ".x" only the subdomains, and "*" one label. */
 function readName(line: string): Rule {
-  if (line.startsWith('+.')) return readCondition(`DOMAIN-SUFFIX,${line.slice(2)}`);
-  if (!line.startsWith('.') && !line.includes('*')) return readCondition(`DOMAIN,${line}`);
+  if (line.startsWith('+.')) return nameRule('DOMAIN-SUFFIX', line.slice(2));
+  if (!line.startsWith('.') && !line.includes('*')) return nameRule('DOMAIN', line);
   const pattern = line
     .replace(/[.+?^${}()|[\]\\]/g, '\\$&')
     .replaceAll('*', '[^.]+')
     .replace(/^\\\./, '.+\\.');
-  return readCondition(`DOMAIN-REGEX,^${pattern}$`);
+  return nameRule('DOMAIN-REGEX', `^${pattern}$`);
 }
+
+const nameRule = (type: string, payload: string): Rule => ({ ...readCondition(type), payload });

@@ -4,15 +4,18 @@ import { readRuleSet } from './rule-set.ts';
 
 import { RuleList, type Sources, type Subject } from './rules.ts';
 
-const sets: Readonly<Record<string, readonly [behavior: string, lines: string[]]>> = {
+const lists: Readonly<Record<string, readonly [behavior: string, lines: string[]]>> = {
   names: ['domain', ['+.all.test', '.below.test', 'one.test', '*.star.test']],
   ranges: ['ipcidr', ['10.1.0.0/16', '2001:db8::/32']],
   rules: ['classical', ['DOMAIN-KEYWORD,word', 'IP-CIDR,10.2.0.0/16,no-resolve']],
 };
-const sources: Sources = {
-  countryOf: (address) => (address.startsWith('10.') ? 'US' : null),
-  ruleSet: (name) => new RuleList(readRuleSet(...sets[name]!), sources, () => {}),
-};
+const countryOf = (address: string) => (address.startsWith('10.') ? 'US' : null);
+const readSet = async ([behavior, lines]: (typeof lists)[string]) =>
+  readRuleSet(behavior, [lines], { countryOf });
+const sets = new Map(
+  await Promise.all(Object.entries(lists).map(async ([name, list]) => [name, await readSet(list)] as const)),
+);
+const sources: Sources = { countryOf, ruleSet: (name) => sets.get(name) ?? null };
 
 /** Results of the fake DNS lookup. */
 const addresses = new Map([
