@@ -101,11 +101,11 @@ test("the app's own requests get through while the proxy moves to another port",
   expect(await load()).toBe('hello');
 });
 
-test('syncing a profile refreshes the lists of its providers, even if the profile is the same', async () => {
+test('the lists of its providers are refreshed with a profile when the user asks, even if it is the same', async () => {
   const requested: string[] = [];
   const site = await startSite(({ url = '' }, response) => {
     requested.push(url);
-    response.end(url === '/list' ? 'proxies: []' : text);
+    response.end(url === '/list' ? 'proxies: [{ name: A, type: http }]' : text);
   });
   onTestFinished(() => site.stop());
   const address = `http://127.0.0.1:${site.port}`;
@@ -115,8 +115,11 @@ test('syncing a profile refreshes the lists of its providers, even if the profil
   await expect.poll(() => requested).toEqual(['/list']);
   await app.expectActive(id, 'B');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
-  await app.store.get(profilesActionProvider).updateProfile(id);
-  await expect.poll(() => requested).toEqual(['/list', '/profile', '/list']);
+  const profiles = app.store.get(profilesActionProvider);
+  await profiles.updateProfile(id);
+  await app.setup.prepareCore();
+  await profiles.updateProfile(id, { showLoading: true });
+  await expect.poll(() => requested).toEqual(['/list', '/profile', '/profile', '/list']);
 });
 
 test('TUN is never enabled in the core, whatever the settings say', async () => {

@@ -1,17 +1,26 @@
-/** A profile's provider lists are refreshed with it. */
+/** The core downloads a profile's provider lists by their intervals. The user can have them refreshed with the profile. */
+import { now } from '../../../values/time.ts';
 import { commonPrint } from '../../common/app-log.ts';
-import type { Access } from '../../common/atoms.ts';
+import { holder, type Access } from '../../common/atoms.ts';
 import { coreController } from '../../core/core-controller.ts';
-import { currentProfileProvider } from '../../providers/current-profile.ts';
 import { errorText } from '../safe-run.ts';
 
-/** Downloads the lists that are older than the current profile's file. The core must run that profile. */
+/** In microseconds since 1970. */
+const lastRequestProvider = holder(0);
+
+/** Call when the user asks for a profile to be updated. Its lists follow once the core runs it. */
+export function requestLists({ set }: Access): void {
+  set(lastRequestProvider, now().us);
+}
+
+/** Downloads the lists that are older than the user's last request. */
 export async function refreshOldLists({ get }: Access): Promise<void> {
-  const updated = get(currentProfileProvider)?.lastUpdateDate?.us ?? 0;
+  const requested = get(lastRequestProvider);
+  if (requested === 0) return;
   const refresh = async (name: string) => {
     const problem = await coreController.updateExternalProvider(name).catch(errorText);
     if (problem) commonPrint.log(`provider "${name}": ${problem}`, 'warning');
   };
   for (const { name, vehicleType, updateAt } of await coreController.getExternalProviders())
-    if (vehicleType === 'HTTP' && updateAt.us < updated) void refresh(name);
+    if (vehicleType === 'HTTP' && updateAt.us < requested) void refresh(name);
 }

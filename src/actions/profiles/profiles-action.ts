@@ -12,6 +12,7 @@ import { currentPageLabelProvider } from '../../providers/navigation.ts';
 import { isStartProvider } from '../../providers/running.ts';
 import { isUpdatingProvider } from '../../providers/screen-state.ts';
 import { currentProfileIdProvider } from '../../providers/settings.ts';
+import { requestLists } from '../connect/refresh-lists.ts';
 import { changeCurrentProfile } from './change-current-profile.ts';
 import { pickContent } from '../pick-content.ts';
 import {
@@ -34,7 +35,10 @@ class ProfilesAction extends Action {
     }
   }
 
-  /** Downloads a profile again from its stored URL. On failure it throws and leaves the file unchanged. */
+  /**
+   * Downloads a profile again from its stored URL. On failure it throws and leaves the file unchanged. Use `showLoading` if
+   * the user has asked for it: the lists of its providers are then downloaded again, too.
+   */
   async updateProfile(id: bigint, { showLoading = false } = {}): Promise<void> {
     const profile = this.get(profileProvider(id));
     if (!profile) return;
@@ -45,7 +49,9 @@ class ProfilesAction extends Action {
     } finally {
       this.set(isUpdating, false);
     }
-    if (id === this.get(currentProfileIdProvider)) this.get(setupActionProvider).applyProfileDebounce();
+    if (id !== this.get(currentProfileIdProvider)) return;
+    if (showLoading) requestLists(this);
+    this.get(setupActionProvider).applyProfileDebounce();
   }
 
   async addProfileFromUrl(url: string): Promise<void> {

@@ -1,6 +1,7 @@
 /** The nodes tab: the chosen group or the reason why there is none, and the refresh of the subscription. */
 import { useAtomValue, useStore } from 'jotai';
 import { useState } from 'react';
+import { requestLists } from '../../../actions/connect/refresh-lists.ts';
 import type { Access } from '../../../common/atoms.ts';
 import { userProfileProvider } from '../../panel/account-data.ts';
 import { authStateProvider, sessionRevisionProvider } from '../../state.ts';
@@ -74,10 +75,12 @@ const outcomeMessages: Partial<Record<XbSyncOutcome, string>> = {
   authExpired: '登录已过期，请重新登录',
 };
 
-async function refreshNodes({ get, set }: Access): Promise<void> {
+async function refreshNodes(access: Access): Promise<void> {
+  const { get, set } = access;
   const session = get(sessionRevisionProvider);
   // A plan that was renewed elsewhere would otherwise still count as expired.
   void set(userProfileProvider);
+  requestLists(access);
   const outcome = await get(subscriptionServiceProvider).sync({ force: true });
   if (outcome !== 'ok' && session === get(sessionRevisionProvider))
     XbCenterToast.showBrief(outcomeMessages[outcome] ?? '刷新失败，请稍后重试');
