@@ -1,10 +1,11 @@
 /** Checks the references between the parts of a configuration. */
 import { writeJson } from '../../values/exact-json.ts';
 import type { Rule } from '../../values/rule-line.ts';
-import { pattern, readConfig, type Config, type Document, type GroupEntry } from './config.ts';
+import { readConfig, type Config, type Document, type GroupEntry } from './config.ts';
+import { filterPattern } from './filter-pattern.ts';
 
 /** Names that every configuration knows without declaring them. */
-export const builtIn = ['DIRECT', 'REJECT', 'PASS', 'COMPATIBLE'] as const;
+export const builtIn = ['DIRECT', 'REJECT', 'REJECT-DROP', 'PASS', 'COMPATIBLE'] as const;
 export const globalGroup = 'GLOBAL';
 
 const profileKeys = ['proxies', 'proxy-providers', 'proxy-groups', 'rules'];
@@ -30,17 +31,26 @@ function checkJson(document: Document): void {
   }
 }
 
+interface Usable {
+  config: Config;
+  /** Describes what is missing in `config`, or is empty. */
+  leftOut: string;
+  /** All rules, also those that `config` lacks. */
+  rules: readonly Rule[];
+}
+
 /**
- * Reads a configuration without its dangling references, which `leftOut` describes: the user's groups and rules may
- * name a proxy that the provider has renamed. Throws if a group or all traffic would be left without a target.
+ * Reads a configuration without its dangling references: the user's groups and rules may name a proxy that the provider
+ * has renamed. Throws if a group would be left without a proxy, or traffic without a rule that sends it to one.
  */
-export function readUsable(document: Document): { config: Config; leftOut: string } {
+export function readUsable(document: Document): Usable {
   const complete = readConfig(document);
   checkNames(complete);
   const { config, problems } = resolveReferences(complete);
   const fatal = problems.find(({ isFatal }) => isFatal);
   if (fatal) throw new Error(fatal.text);
-  return { config, leftOut: problems.length > 0 ? `Left out: ${listed(problems)}` : '' };
+  const leftOut = problems.length > 0 ? `Left out: ${listed(problems)}` : '';
+  return { config, leftOut, rules: complete.rules };
 }
 
 interface Problem {
@@ -66,7 +76,7 @@ function checkNames({ proxies, groups }: Config): void {
   }
   if (proxies.some(({ name }) => name === globalGroup))
     throw new Error(`the name "${globalGroup}" is used twice`);
-  for (const { filter, excludeFilter } of groups) [filter, excludeFilter].forEach(pattern);
+  for (const { filter, excludeFilter } of groups) [filter, excludeFilter].forEach(filterPattern);
   checkCycles(groups);
 }
 
@@ -105,16 +115,17 @@ function resolveReferences(config: Config): { config: Config; problems: Problem[
   const groups = config.groups.map((group) => {
     const proxies = group.proxies.filter((name) => targets.has(name));
     const use = group.use.filter((name) => proxyProviders.has(name));
-    const includesOthers = group.includeAll || group.includeAllProxies || group.includeAllProviders;
-    const isFatal = proxies.length + use.length === 0 && !includesOthers;
+    return { ...group, proxies, use, isFirstGone: proxies[0] !== group.proxies[0] };
+  });
+  const endsOf = findEnds({ ...config, groups });
+  for (const { name, proxies, use } of config.groups) {
     const missing = [
-      ...group.proxies.filter((name) => !targets.has(name)).map((name) => `"${name}"`),
-      ...group.use.filter((name) => !proxyProviders.has(name)).map((name) => `provider "${name}"`),
+      ...proxies.filter((member) => !targets.has(member)).map((member) => `"${member}"`),
+      ...use.filter((provider) => !proxyProviders.has(provider)).map((provider) => `provider "${provider}"`),
     ];
     for (const what of missing)
-      problems.push({ text: `proxy group "${group.name}": ${what} not found`, isFatal });
-    return { ...group, proxies, use };
-  });
+      problems.push({ text: `proxy group "${name}": ${what} not found`, isFatal: !endsOf(name).hasProxy });
+  }
 
   const problemOf = ({ type, payload, target }: Rule) => {
     if (!target) return 'the target is missing';
@@ -124,13 +135,50 @@ function resolveReferences(config: Config): { config: Config; problems: Problem[
     return null;
   };
   const rules = config.rules.filter((rule) => !problemOf(rule));
-  const hasCatchAll = rules.some(({ type }) => type === 'MATCH');
+  const catchAll = rules.find(({ type }) => type === 'MATCH');
+  // What no rule matches is rejected.
+  const rest = endsOf(catchAll?.target ?? 'REJECT');
+  let isReached = true;
   for (const rule of config.rules) {
-    const problem = problemOf(rule);
     const { type, payload, target } = rule;
+    const problem = problemOf(rule);
     const line = [type, payload, target].filter((part) => part !== '').join(',');
-    if (problem)
-      problems.push({ text: `rule "${line}": ${problem}`, isFatal: type === 'MATCH' && !hasCatchAll });
+    const leaksWithout = isReached && rest.isDirect && !rest.hasProxy && endsOf(target).hasProxy;
+    const isFatal = leaksWithout || (type === 'MATCH' && !catchAll);
+    if (problem) problems.push({ text: `rule "${line}": ${problem}`, isFatal });
+    isReached &&= rule !== catchAll;
   }
   return { config: { ...config, groups, rules }, problems };
+}
+
+interface Ends {
+  hasProxy: boolean;
+  isDirect: boolean;
+}
+
+/** Returns a function that tells where traffic for a name can end: in a proxy, or directly at its target. */
+function findEnds({ proxies, groups }: Pick<Config, 'proxies' | 'groups'>): (name: string) => Ends {
+  const direct = ['DIRECT', ...proxies.filter(({ type }) => type === 'direct').map(({ name }) => name)];
+  const known = new Map<string, Ends>([
+    ...builtIn.map((name) => [name, { hasProxy: false, isDirect: false }] as const),
+    ...direct.map((name) => [name, { hasProxy: false, isDirect: true }] as const),
+  ]);
+  const groupsByName = new Map(groups.map((group) => [group.name, group]));
+  const endsOf = (name: string): Ends => {
+    const found = known.get(name);
+    if (found) return found;
+    const group = groupsByName.get(name);
+    // A missing name was that of a proxy or of a group with some.
+    if (!group) return { hasProxy: true, isDirect: false };
+    const { use, includeAll, includeAllProxies, includeAllProviders } = group;
+    const includesOthers = use.length > 0 || includeAll || includeAllProxies || includeAllProviders;
+    const ends = group.proxies.map(endsOf);
+    const all = {
+      hasProxy: includesOthers || ends.some(({ hasProxy }) => hasProxy),
+      isDirect: ends.some(({ isDirect }) => isDirect),
+    };
+    known.set(name, all);
+    return all;
+  };
+  return endsOf;
 }

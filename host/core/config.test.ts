@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { checkProfile, readUsable } from './check-config.ts';
-import { readConfig, readDocument } from './config.ts';
+import { readDocument } from './config.ts';
+import { filterPattern } from './filter-pattern.ts';
 import { checkFilters } from './proxies.ts';
 
 const proxy = 'proxies: [{ name: P, type: ss }]\n';
@@ -32,9 +33,10 @@ test.each([
   expect(() => checkProfile(readDocument(source))).toThrow(message);
 });
 
-test('null keys count as absent; unknown keys and merge keys are accepted', () => {
-  const { groups, proxies } = readConfig(
+test('null keys count as absent; unknown keys, merge keys and all built-in targets are accepted', () => {
+  const { groups, proxies } = checkProfile(
     readDocument(`
+rules: ["DOMAIN,a.test,REJECT-DROP"]
 geox-url: { mmdb: null }
 base: &base { type: odd, port: 1 }
 proxies: [{ <<: *base, name: P }]
@@ -60,9 +62,30 @@ rules: ["DOMAIN,a.test,Old", "DOMAIN,b.test,G", "RULE-SET,set,G", "MATCH,Old", "
 
 test.each([
   [`${group('proxies: [Old]')}\nrules: ["MATCH,P"]`, 'proxy group "G": "Old" not found'],
+  [group('proxies: [Old, DIRECT]'), 'proxy group "G": "Old" not found'],
+  [group('proxies: [DIRECT], use: [sub]'), 'proxy group "G": provider "sub" not found'],
   [`${group('proxies: [P]')}\nrules: ["DOMAIN,a.test,G", "match,Old"]`, 'rule "MATCH,Old": "Old" not found'],
-])('a set-up never leaves out all members of a group or the only catch-all: %s', (source, message) => {
+  ['rules: ["DOMAIN,a.test,Old", "MATCH,DIRECT"]', 'rule "DOMAIN,a.test,Old": "Old" not found'],
+  [`${group('proxies: [DIRECT]')}\nrules: ["RULE-SET,set,P", "MATCH,G"]`, 'rule provider "set" not found'],
+])('a set-up never leaves out what traffic needs to reach a proxy: %s', (source, message) => {
   expect(() => readUsable(readDocument(source))).toThrow(message);
+});
+
+test.each([
+  `${group('proxies: [Old, DIRECT, P]')}\nrules: ["DOMAIN,a.test,Old", "MATCH,G"]`,
+  'rules: ["RULE-SET,set,DIRECT", "MATCH,DIRECT", "DOMAIN,a.test,Old"]',
+  'rules: ["DOMAIN,a.test,Old", "MATCH,REJECT"]',
+])('a set-up leaves out what traffic does not need: %s', (source) => {
+  expect(readUsable(readDocument(source)).leftOut).toContain('not found');
+});
+
+test.each([
+  ['(?i)^hk \\d', ['HK 1', 'hk 2']],
+  ['JP|(?i)h[j-l]$', ['HK', 'hk', 'JP']],
+  ['^(?=.*((?i)hk|us))(?!.*(Old)).*$', ['HK', 'hk', 'HK 1', 'hk 2', 'US old']],
+])('the filter %s', (filter, found) => {
+  const names = ['HK', 'hk', 'HK 1', 'hk 2', 'JP', 'jp', 'US old', 'US Old'];
+  expect(names.filter((name) => filterPattern(filter).test(name)).toSorted()).toEqual(found.toSorted());
 });
 
 test('groups that include more proxies than the app can list are refused', () => {

@@ -60,19 +60,10 @@ export const GroupEntry = record(
   },
   kebab,
 );
-export type GroupEntry = Of<typeof GroupEntry>;
-
-/** Compiles a profile's filter. A leading "(?i)" makes it case-insensitive. */
-export function pattern(filter: string): RegExp {
-  const source = filter.replace(/^\(\?i\)/, '');
-  const flags = source === filter ? '' : 'i';
-  try {
-    // Unicode mode is needed for flag emoji and other astral characters, but rejects unnecessary escapes.
-    return new RegExp(source, `${flags}u`);
-  } catch {
-    return new RegExp(source, flags);
-  }
-}
+export type GroupEntry = Of<typeof GroupEntry> & {
+  /** Whether the first member that the profile names is missing. */
+  isFirstGone?: boolean;
+};
 
 export const ProviderEntry = record('ProviderEntry', {
   type: choice('ProviderSource', ['http', 'file', 'inline']),
@@ -84,6 +75,8 @@ export const ProviderEntry = record('ProviderEntry', {
   behavior: anyText.or('classical'),
   format: anyText.or('yaml'),
   payload: anyList(json).or([]),
+  /** Options for each of its proxies. */
+  override: json.or(null),
 });
 export type ProviderEntry = Of<typeof ProviderEntry>;
 

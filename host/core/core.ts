@@ -1,6 +1,7 @@
 /** The proxy core: owns the running configuration and the listening ports. */
 import { readFile, rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import type { Rule } from '../../values/rule-line.ts';
 import { serialized, nullIfMissing, replaceFile } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
 import { checkProfile, readUsable } from './check-config.ts';
@@ -97,13 +98,13 @@ export class Core {
   /** Makes config.yaml the running configuration. On error the previous one stays active. */
   setUp(params: SetupParams): Promise<void> {
     return this.#serialized(async () => {
-      const { config, leftOut } = readUsable(await this.#read('config.yaml'));
+      const { config, leftOut, rules } = readUsable(await this.#read('config.yaml'));
       await this.#countries
         .open(join(this.#place.home, countryFile))
         .catch((error: Error) => this.#warnOfCountries(error.message));
       const [settings, running] = [this.#settings, this.#running];
       try {
-        await this.#replace(config, params);
+        await this.#replace(config, rules, params);
         await this.#listen();
         running?.providers.stop();
         this.running.providers.start();
@@ -117,8 +118,12 @@ export class Core {
     });
   }
 
-  async #replace(config: Config, { pins, testUrl }: SetupParams): Promise<void> {
-    const sources: Sources = { countryOf: (address) => this.#countries.of(address) };
+  /** `complete` also has the rules that are left out of `config`. */
+  async #replace(config: Config, complete: readonly Rule[], { pins, testUrl }: SetupParams): Promise<void> {
+    const sources: Sources = {
+      countryOf: (address) => this.#countries.of(address),
+      hasCountries: () => this.#countries.isOpen,
+    };
     const loaded = (name: string) => {
       proxies.refresh();
       this.tester.testAgain(proxies);
@@ -136,16 +141,15 @@ export class Core {
     const provided = (name: string) => providers.proxies(name);
     const proxies = new Proxies(config, provided, this.#delays, pins, testUrl);
     this.log.level = config.settings.logLevel;
-    const rules = this.#readRules(config, { ...sources, ruleSet: (name) => providers.ruleSet(name) });
-    this.#settings = config.settings;
-    this.#running = { proxies, providers, rules };
-    this.#warnOfSettings();
-  }
-
-  #readRules(config: Config, sources: Sources): RuleList {
-    return new RuleList(config.rules, sources, ({ type, payload }, reason) =>
+    const allSources = { ...sources, ruleSet: (name: string) => providers.ruleSet(name) };
+    const rules = new RuleList(config.rules, allSources, ({ type, payload }, reason) =>
       this.log.write('warning', `The rule "${type},${payload}" never matches: ${reason}`),
     );
+    const isComplete = config.rules.length === complete.length;
+    const allRules = isComplete ? rules : new RuleList(complete, allSources, () => {});
+    this.#settings = config.settings;
+    this.#running = { proxies, providers, rules, allRules };
+    this.#warnOfSettings();
   }
 
   #warnOfCountries(problem: string): void {

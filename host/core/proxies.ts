@@ -1,6 +1,8 @@
 /** Proxies and groups: which members a group has, and which one it uses now. */
 import { builtIn, globalGroup } from './check-config.ts';
-import { GroupEntry, pattern, type Config, type ProxyEntry } from './config.ts';
+import { GroupEntry, type Config, type ProxyEntry } from './config.ts';
+import { whyUnusable } from './connections/outbound.ts';
+import { filterPattern } from './filter-pattern.ts';
 import { withTimeLimit } from './time-limit.ts';
 
 /** The last delay of each proxy for each test URL, in milliseconds; -1 after a failure. */
@@ -15,6 +17,10 @@ export class Delays {
   get(url: string, proxy: string): number {
     const delay = this.#byUrl.get(url)?.get(proxy) ?? -1;
     return delay > 0 ? delay : Infinity;
+  }
+
+  isTested(url: string, proxy: string): boolean {
+    return this.#byUrl.get(url)?.has(proxy) ?? false;
   }
 }
 
@@ -42,6 +48,9 @@ const builtInProxies = builtIn.map((name): ProxyEntry => {
   return { name, type, options: {} };
 });
 
+/** In place of a proxy that should be there, but is not. DIRECT never takes its place. */
+const missing: ProxyEntry = { name: 'REJECT', type: 'missing', options: {} };
+
 /** Timeout for all group filters, in milliseconds. 200 filters over 5000 proxies take about a tenth of it. */
 const filterTimeLimit = 3000;
 /** Of all groups together. The app lists them all. */
@@ -67,9 +76,9 @@ export class Proxies {
     testUrl: string,
   ) {
     this.#config = config;
-    // Drop provided proxies that are named like a group, since they could form a cycle.
-    const groupNames = new Set([globalGroup, ...config.groups.map(({ name }) => name)]);
-    this.#provided = (provider) => provided(provider).filter(({ name }) => !groupNames.has(name));
+    // Drop provided proxies that are named like a group, since they could form a cycle, or like DIRECT.
+    const taken = new Set([...builtIn, globalGroup, ...config.groups.map(({ name }) => name)]);
+    this.#provided = (provider) => provided(provider).filter(({ name }) => !taken.has(name));
     this.#delays = delays;
     this.#pins = new Map(pins);
     this.#testUrl = testUrl;
@@ -81,14 +90,20 @@ export class Proxies {
     const { proxies, proxyProviders, groups } = this.#config;
     this.#members = this.#membersOfAll(groups);
     this.#proxies.clear();
-    const provided = Array.from(proxyProviders.keys(), this.#provided).flat();
+    const provided = [...proxyProviders].flatMap(([provider, { override }]) =>
+      this.#provided(provider).map((proxy) => ({
+        ...proxy,
+        options: { ...proxy.options, ...(override as object | null) },
+      })),
+    );
     for (const proxy of [...builtInProxies, ...proxies, ...provided])
       if (!this.#proxies.has(proxy.name)) this.#proxies.set(proxy.name, proxy);
 
-    const [direct, reject, , , ...others] = this.#proxies.keys();
-    const everything = [...groups.map(({ name }) => name), ...others, direct!, reject!];
+    const others = [...this.#proxies.keys()].slice(builtIn.length);
+    const everything = [...groups.map(({ name }) => name), ...others, 'DIRECT', 'REJECT'];
+    const global = GroupEntry({ name: globalGroup, type: 'select', proxies: everything });
     this.groups.clear();
-    this.groups.set(globalGroup, GroupEntry({ name: globalGroup, type: 'select', proxies: everything }));
+    this.groups.set(globalGroup, { ...global, isFirstGone: others.length === 0 && proxyProviders.size > 0 });
     for (const group of groups) this.groups.set(group.name, group);
     if (!this.#members.has(globalGroup)) this.#members.set(globalGroup, everything);
   }
@@ -144,7 +159,7 @@ export class Proxies {
 
   #endOf(name: string, host: string, choices: Choices): ProxyEntry {
     const group = this.groups.get(name);
-    if (!group) return this.#proxies.get(name) ?? builtInProxies[1]!;
+    if (!group) return this.#proxies.get(name) ?? missing;
     if (group.type === 'relay') return { name, type: 'relay', options: {} };
     return this.#choose(group, host, choices).proxy;
   }
@@ -153,21 +168,34 @@ export class Proxies {
     const known = choices.get(group.name);
     if (known) return known;
     const member = this.#memberOf(group, host, choices);
-    const choice = { member, proxy: this.#endOf(member, host, choices) };
+    const isMissing = member === missing.name && !group.proxies.includes(member);
+    const choice = { member, proxy: isMissing ? missing : this.#endOf(member, host, choices) };
     choices.set(group.name, choice);
     return choice;
   }
 
-  #memberOf({ name, type, url }: GroupEntry, host: string, choices: Choices): string {
-    const members = this.#members.get(name)!;
+  #memberOf({ name, type, url, isFirstGone }: GroupEntry, host: string, choices: Choices): string {
+    const all = this.#members.get(name)!;
     const pin = type === 'load-balance' ? undefined : this.#pins.get(name);
-    if (pin !== undefined && members.includes(pin)) return pin;
-    const delay = (member: string) =>
-      this.#delays.get(url || this.#testUrl, this.#endOf(member, host, choices).name);
+    if (pin && all.includes(pin)) return pin;
+    const endOf = (member: string) => this.#endOf(member, host, choices);
+    // If the selected member is gone, another proxy takes its place, but never DIRECT.
+    const members = pin || isFirstGone ? all.filter((member) => endOf(member).type !== 'direct') : all;
+    if (members.length === 0) return missing.name;
+    const testUrl = url || this.#testUrl;
+    const delay = (member: string) => this.#delays.get(testUrl, endOf(member).name);
+    const isAlive = (member: string) => delay(member) < Infinity;
     if (type === 'url-test') return lowest(members, delay);
-    if (type === 'fallback') return members.find((member) => delay(member) < Infinity) ?? members[0]!;
+    if (type === 'fallback') {
+      // DIRECT replaces proxies that have failed, not those that are unsupported or still in their first test.
+      const hasFailed = (member: string) =>
+        !whyUnusable(endOf(member)) && this.#delays.isTested(testUrl, endOf(member).name);
+      const isNext = (member: string, place: number) =>
+        isAlive(member) && (endOf(member).type !== 'direct' || members.slice(0, place).every(hasFailed));
+      return members.find(isNext) ?? members[0]!;
+    }
     if (type !== 'load-balance') return members[0]!;
-    const alive = members.filter((member) => delay(member) < Infinity);
+    const alive = members.filter(isAlive);
     const candidates = alive.length > 0 ? alive : members;
     return candidates[hash(host) % candidates.length]!;
   }
@@ -198,8 +226,8 @@ export class Proxies {
       ...(includeAll || includeAllProxies ? proxies : []),
       ...providers.flatMap((provider) => this.#provided(provider)),
     ];
-    const isIn = group.filter ? pattern(group.filter) : null;
-    const isOut = group.excludeFilter ? pattern(group.excludeFilter) : null;
+    const isIn = group.filter ? filterPattern(group.filter) : null;
+    const isOut = group.excludeFilter ? filterPattern(group.excludeFilter) : null;
     const excluded = group.excludeType.toLowerCase().split('|');
     const kept = brought.filter(
       ({ name, type }) =>

@@ -49,7 +49,7 @@ async function run(request: CoreAction): Promise<string> {
   }
 }
 
-// What nobody catches comes from Node's handling of one odd connection, and the others must go on.
+// An uncaught error comes from one odd connection, so the others can go on.
 process.on('uncaughtException', (error) => core.log.write('warning', `Unexpected error: ${error.stack}`));
 
 host.on('message', (message: ToThread) => void respond(message));

@@ -24,12 +24,22 @@ const Upstream = record(
 );
 type Upstream = Of<typeof Upstream>;
 
+const supportedTypes = ['direct', 'reject', 'http', 'socks5'];
+
+/** Why this core can never connect through the proxy; null if it can. */
+export function whyUnusable({ type, options }: ProxyEntry): string | null {
+  if (type === 'missing') return 'There is no proxy for this request: select another one';
+  // Without its first hop, the proxy would see where the user is.
+  if (options['dialer-proxy']) return '"dialer-proxy" is not supported by this core';
+  return supportedTypes.includes(type) ? null : `outbound type "${type}" is not supported by this core`;
+}
+
 /** Connects to the target through the proxy. */
 export async function connectThrough(proxy: ProxyEntry, target: Endpoint, network: Network): Promise<Socket> {
+  const problem = whyUnusable(proxy);
+  if (problem) throw new Refused(problem);
   if (proxy.type === 'direct') return dial(target, network);
   if (proxy.type === 'reject') throw new Refused('Refused by rule');
-  if (proxy.type !== 'http' && proxy.type !== 'socks5')
-    throw new Refused(`outbound type "${proxy.type}" is not supported by this core`);
   const upstream = Upstream.read(proxy.options);
   const socket = await dial({ host: upstream.server, port: upstream.port }, network);
   const timer = setTimeout(

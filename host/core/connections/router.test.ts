@@ -16,13 +16,15 @@ afterAll(() => site.stop());
 const config = readConfig({ mode: 'direct', hosts: { 'hidden.test': '127.0.0.1' } });
 const settings = () => config.settings;
 const countryOf = () => null;
+const rules = new RuleList([], { countryOf, ruleSet: () => null }, () => {});
 const log = new Log(() => {});
 log.level = 'silent';
 const router = new Router({
   settings,
   routes: () => ({
     proxies: new Proxies(config, () => [], new Delays(), new Map(), ''),
-    rules: new RuleList([], { countryOf, ruleSet: () => null }, () => {}),
+    rules,
+    allRules: rules,
   }),
   resolver: new Resolver(settings),
   traffic: new Traffic(),

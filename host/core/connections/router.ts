@@ -1,6 +1,7 @@
 /** Routes each request to its target according to the mode, rules and groups. */
 import { isIP, type Socket } from 'node:net';
-import { isOwnComputer } from '../address.ts';
+import type { Rule } from '../../../values/rule-line.ts';
+import { isOwnComputer, isPrivate } from '../address.ts';
 import type { Settings } from '../config.ts';
 import type { Log } from '../log.ts';
 import { connectThrough } from './outbound.ts';
@@ -13,6 +14,8 @@ import type { TrackerInfo, Traffic } from './traffic.ts';
 export interface Routes {
   proxies: Proxies;
   rules: RuleList;
+  /** Also with the rules that were left out because they refer to something missing. */
+  allRules: RuleList;
 }
 
 interface Surroundings {
@@ -83,11 +86,25 @@ export class Router {
       const name = mode.toUpperCase();
       return { way: follow(name), rule: name, rulePayload: '' };
     }
-    const rule = await routes.rules.find(subject, async () => {
-      subject.address = await this.#around.resolver.addressOf(subject.host);
-    });
+    const find = (rules: RuleList) =>
+      rules.find(subject, async () => {
+        subject.address = await this.#around.resolver.addressOf(subject.host);
+      });
+    const rule = await find(routes.rules);
     if (!rule) throw new Refused('No rule matches');
-    return { way: follow(rule.target), rule: rule.type, rulePayload: rule.payload };
+    const choose = (by: Rule) => ({ way: follow(by.target), rule: by.type, rulePayload: by.payload });
+    const choice = choose(rule);
+    if (choice.way.proxy.type !== 'direct') return choice;
+    // What an earlier rule was to send through a proxy must not leave directly because its target is missing, …
+    const first = routes.allRules === routes.rules ? rule : await find(routes.allRules);
+    if (first && first !== rule) return choose(first);
+    // … or because the core cannot tell whether that rule matches.
+    if (rule.type !== 'MATCH' || isLocal(subject.host)) return choice;
+    for (const undecided of routes.allRules.undecided()) {
+      const other = choose(undecided);
+      if (other.way.proxy.type !== 'direct' && other.way.proxy.type !== 'reject') return other;
+    }
+    return choice;
   }
 
   async #describe(subject: Subject, choice: Choice | null, socket: Socket | null): Promise<TrackerInfo> {
@@ -121,6 +138,10 @@ export class Router {
     };
   }
 }
+
+/** Whether the target is this computer or a device beside it, which no proxy elsewhere could reach. */
+const isLocal = (host: string) =>
+  isIP(host) ? isPrivate(host) : /(^|\.)(localhost|local|lan|home\.arpa)$/.test(host);
 
 function lineFor(request: ClientRequest, choice: Choice | null): string {
   if (!choice) return endpointText(request);

@@ -32,9 +32,14 @@ export class Countries {
     if (content) this.#reader = readCountries(content);
   }
 
+  get isOpen(): boolean {
+    return this.#reader !== null;
+  }
+
   /** Returns null for an unknown address. After a record that cannot be read, all addresses are unknown. */
   of(address: string): string | null {
     try {
+      // A private method, because the public ones read the record each time, and each read needs a time limit.
       const [record] = this.#reader?.['findAddressInTree'](address) ?? [null];
       if (record === null) return null;
       if (!this.#known.has(record)) this.#known.set(record, this.#read(address));

@@ -14,6 +14,8 @@ export interface Subject extends ClientRequest {
 /** Data that rules need besides the request. */
 export interface Sources {
   countryOf(this: void, address: string): string | null;
+  /** Whether there is a country database; true by default. */
+  hasCountries?(this: void): boolean;
   /** The content of a rule provider; null until it is loaded. The rules of a provider cannot use others. */
   ruleSet?(this: void, name: string): RuleList | null;
 }
@@ -29,6 +31,8 @@ interface Condition {
   needsAddress: () => boolean;
   /** The sum of `waysToMatch` for all patterns in `test`. */
   ways: () => number;
+  /** Whether the data for `test` is there, such as a rule set's content. Without it nothing matches. */
+  hasData: () => boolean;
 }
 
 /** Domain and IP rules are indexed in tables, so ten thousand are as fast as a few. */
@@ -39,6 +43,8 @@ export class RuleList {
   readonly #sources = new RangeTable<Placed>();
   /** The remaining rules in order, plus a marker at the first IP rule that needs a DNS lookup. */
   readonly #others: (Placed & Condition)[] = [];
+  /** Rules that are invalid or unsupported. */
+  readonly #skipped: Placed[] = [];
   #asksForAddress = false;
 
   /** Invalid or unsupported rules never match and are passed to `skipped` with the reason. */
@@ -49,6 +55,7 @@ export class RuleList {
         this.#add({ place, rule }, sources);
       } catch (error) {
         skipped(rule, (error as Error).message);
+        this.#skipped.push({ place, rule });
       }
     }
   }
@@ -108,6 +115,19 @@ export class RuleList {
     return this.#others.some(({ needsAddress }) => needsAddress());
   }
 
+  hasData(): boolean {
+    return this.#others.every(({ hasData }) => hasData());
+  }
+
+  /** The rules before the catch-all that might have matched, were they supported and their data not missing. */
+  undecided(): Rule[] {
+    const catchAll = this.#others.find(({ rule }) => rule.type === 'MATCH')!;
+    const skipped = this.#skipped.filter(({ rule }) => !isAboutClient(rule));
+    return [...this.#others.filter(({ hasData }) => !hasData()), ...skipped]
+      .filter(({ place }) => place < catchAll.place)
+      .map(({ rule }) => rule);
+  }
+
   /** The sum of `waysToMatch` for all patterns in the rules before a place. */
   ways(end = Infinity): number {
     return this.#others.reduce((sum, { place, ways }) => (place < end ? sum + ways() : sum), 0);
@@ -130,6 +150,8 @@ const timeLimit = 500;
 const maxWays = 20_000;
 
 const rangeTypes = new Set(['IP-CIDR', 'IP-CIDR6', 'SRC-IP-CIDR']);
+/** Unsupported rules about the client's program, user or network: no request that arrives here has any of these. */
+const isAboutClient = ({ type }: Rule) => /^(DSCP|IN-|PROCESS-|SRC-|UID)/.test(type);
 const resolves = (rule: Rule) => !rule.noResolve && !rule.isSource;
 
 function conditionOf(rule: Rule, sources: Sources): Condition {
@@ -139,7 +161,7 @@ function conditionOf(rule: Rule, sources: Sources): Condition {
 }
 
 /** What most conditions have in common. */
-const simple = { needsAddress: () => false, ways: () => 0 };
+const simple = { needsAddress: () => false, ways: () => 0, hasData: () => true };
 
 type Test = Condition['test'];
 type Made = Test | (Partial<Condition> & { test: Test });
@@ -147,15 +169,18 @@ type Made = Test | (Partial<Condition> & { test: Test });
 /** The conditions of the rule types that are not indexed in a table. */
 const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Made>> = {
   'DOMAIN-REGEX'({ payload }) {
-    const pattern = new RegExp(payload, 'i');
-    const ways = waysToMatch(payload);
+    // All patterns ignore case.
+    const source = payload.replaceAll('(?i)', '');
+    const pattern = new RegExp(source, 'i');
+    const ways = waysToMatch(source);
     return { test: ({ host }) => pattern.test(host), ways: () => ways };
   },
-  GEOIP(rule, { countryOf }) {
+  GEOIP(rule, { countryOf, hasCountries = () => true }) {
     const country = rule.payload.toUpperCase();
     const isThere = country === 'LAN' ? isPrivate : (address: string) => countryOf(address) === country;
     return {
       needsAddress: () => resolves(rule),
+      hasData: () => country === 'LAN' || hasCountries(),
       test(subject) {
         const address = rule.isSource ? subject.source.host : subject.address;
         return !!address && isThere(address);
@@ -179,6 +204,7 @@ const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Made
     return {
       needsAddress: () => resolves(rule) && (ruleSet(rule.payload)?.needsAddress() ?? false),
       ways: () => ruleSet(rule.payload)?.ways() ?? 0,
+      hasData: () => ruleSet(rule.payload) !== null,
       test(subject) {
         const compared = rule.isSource ? { ...subject, host: '', address: subject.source.host } : subject;
         return ruleSet(rule.payload)?.matches(compared) ?? false;
@@ -187,7 +213,7 @@ const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Made
   },
   AND: logical((parts, subject) => parts.every((part) => part.matches(subject))),
   OR: logical((parts, subject) => parts.some((part) => part.matches(subject))),
-  NOT: logical((parts, subject) => !parts[0]?.matches(subject)),
+  NOT: logical(([part], subject) => part!.hasData() && !part!.matches(subject)),
   MATCH: () => () => true,
 };
 
@@ -201,6 +227,7 @@ function logical(combine: (parts: readonly RuleList[], subject: Subject) => bool
     return {
       needsAddress: () => parts.some((part) => part.needsAddress()),
       ways: () => parts.reduce((sum, part) => sum + part.ways(), 0),
+      hasData: () => parts.every((part) => part.hasData()),
       test: (subject) => combine(parts, subject),
     };
   };

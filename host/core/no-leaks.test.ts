@@ -1,0 +1,106 @@
+/** What a profile sends through a proxy must not leave directly because something is missing, renamed or unsupported. */
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { fetchBy, startSite, startSocks5, type TestServer } from '../../testing/servers.ts';
+import { startTestCore, type TestCore } from '../../testing/test-core.ts';
+import { readConfig } from './config.ts';
+import { Delays, Proxies } from './proxies.ts';
+
+let core: TestCore;
+let site: TestServer;
+let proxy: TestServer;
+
+beforeAll(async () => {
+  [core, site, proxy] = await Promise.all([
+    startTestCore(),
+    startSite((_request, response) => response.end()),
+    startSocks5(),
+  ]);
+  await core.init();
+  await core.call('startListener');
+});
+afterAll(async () => {
+  for (const server of [site, proxy]) server.stop();
+  await core.stop();
+});
+
+const profile = (text: string) => `
+hosts: { site.test: 127.0.0.1 }
+proxies:
+  - &node { name: P, type: socks5, server: 127.0.0.1, port: ${proxy.port} }
+  - { <<: *node, name: Behind P, dialer-proxy: P }
+  - { <<: *node, name: V, type: vmess }
+proxy-providers:
+  late: { type: http, url: 'http://127.0.0.1:1/' }
+  named: { type: inline, payload: [{ <<: *node, name: DIRECT }] }
+  behind: { type: inline, override: { dialer-proxy: P }, payload: [{ <<: *node, name: Other }] }
+rule-providers: { late: { type: http, url: 'http://127.0.0.1:1/' } }
+${text}`;
+const group = (rest: string) => `proxy-groups: [{ name: G, ${rest} }]\nrules: ["MATCH,G"]`;
+const rules = (...lines: string[]) => `rules: ${JSON.stringify(lines)}`;
+
+test.each<[what: string, text: string, way: 'proxy' | 'none' | 'direct', picked?: string]>([
+  ['a group lacks its first member', group('type: select, proxies: [Gone, DIRECT, P]'), 'proxy'],
+  ['the selected member is gone', group('type: select, proxies: [DIRECT, P]'), 'proxy', 'Gone'],
+  [
+    'the same, and there is no other proxy',
+    group('type: select, proxies: [DIRECT], use: [late]'),
+    'none',
+    'Gone',
+  ],
+  ['DIRECT comes first', group('type: select, proxies: [DIRECT, P]'), 'direct'],
+  ['DIRECT is selected', group('type: select, proxies: [P, DIRECT]'), 'direct', 'DIRECT'],
+  ['a provided proxy is called DIRECT', group('type: select, use: [named]'), 'none'],
+  ['a proxy is behind another one', rules('MATCH,Behind P'), 'none'],
+  ['a provider’s proxies are behind another one', group('type: select, use: [behind]'), 'none'],
+  ['a rule lacks its target', rules('DOMAIN,site.test,Gone', 'DOMAIN-SUFFIX,test,DIRECT', 'MATCH,P'), 'none'],
+  ['a rule set is not loaded', rules('RULE-SET,late,P', 'MATCH,DIRECT'), 'proxy'],
+  ['an excluded rule set is not loaded', rules('NOT,((RULE-SET,late)),DIRECT', 'MATCH,P'), 'proxy'],
+  ['there is no country database', rules('GEOIP,US,P', 'MATCH,DIRECT'), 'proxy'],
+  [
+    'a rule is not supported',
+    rules('GEOSITE,ads,REJECT', 'GEOSITE,cn,DIRECT', 'GEOSITE,gfw,P', 'MATCH,DIRECT'),
+    'proxy',
+  ],
+  ['a rule is invalid', rules('DOMAIN-REGEX,(,P', 'MATCH,DIRECT'), 'proxy'],
+  [
+    'the rule comes after the catch-all',
+    rules('MATCH,DIRECT', 'GEOSITE,gfw,P', 'DOMAIN,site.test,Gone'),
+    'direct',
+  ],
+  ['the rule is about programs', rules('PROCESS-NAME,browser,P', 'MATCH,DIRECT'), 'direct'],
+])('%s', async (_what, text, way, picked) => {
+  proxy.hosts.length = 0;
+  await core.write(profile(text));
+  expect(await core.call('setupConfig', picked ? { 'selected-map': { G: picked } } : {})).toBe('');
+  const response = await fetchBy('http', core.port, `http://site.test:${site.port}/`).catch(() => null);
+  expect(response ? (proxy.hosts.includes('site.test') ? 'proxy' : 'direct') : 'none').toBe(way);
+});
+
+test('global mode rejects requests until the only proxies are loaded', async () => {
+  const text = "mode: global\nproxy-providers: { late: { type: http, url: 'http://127.0.0.1:1/' } }";
+  expect(await core.setUp(text)).toBe('');
+  await expect(fetchBy('http', core.port, `http://127.0.0.1:${site.port}/`)).rejects.toThrow();
+});
+
+test('a fallback group uses DIRECT once the test of its proxy has failed, and for no other reason', () => {
+  const config = readConfig({
+    proxies: [{ name: 'P', type: 'socks5' }, { name: 'V', type: 'vmess' }], // prettier-ignore
+    'proxy-groups': [
+      { name: 'Empty', type: 'select', 'include-all': true, filter: 'none' },
+      ...['P', 'V', 'Empty'].map((name) => ({
+        name: `${name}?`,
+        type: 'fallback',
+        proxies: [name, 'DIRECT'],
+      })),
+    ],
+  });
+  const delays = new Delays();
+  const proxies = new Proxies(config, () => [], delays, new Map(), 'url');
+  const used = () => ['P?', 'V?', 'Empty?'].map((name) => proxies.follow(name).chain[1]);
+  delays.set('url', 'DIRECT', 5);
+  delays.set('url', 'V', -1);
+  delays.set('url', 'REJECT', -1);
+  expect(used()).toEqual(['P', 'V', 'Empty']);
+  delays.set('url', 'P', -1);
+  expect(used()).toEqual(['DIRECT', 'V', 'Empty']);
+});
