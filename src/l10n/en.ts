@@ -338,6 +338,8 @@ export const en = {
   overrideDnsDesc: 'Turning it on will override the DNS options in the profile',
   overrideMode: 'Override mode',
   overrideScript: 'Override script',
+  overrideToCorrect: (problem: string) =>
+    `${problem}. Correct it in the profile’s menu under More > Override.`,
   overwriteTypeCustom: 'Custom',
   overwriteTypeCustomDesc: 'Custom mode, fully customize proxy groups and rules',
   palette: 'Palette',

@@ -338,6 +338,7 @@ export const ja: Messages = {
   overrideDnsDesc: 'オンにするとプロファイルのDNSオプションを上書きします',
   overrideMode: '上書きモード',
   overrideScript: '上書きスクリプト',
+  overrideToCorrect: (problem) => `${problem}。プロファイルのメニュー「その他 > 上書き」で修正してください。`,
   overwriteTypeCustom: 'カスタム',
   overwriteTypeCustomDesc: 'カスタムモード。プロキシグループとルールを完全にカスタマイズします',
   palette: 'パレット',

@@ -344,6 +344,7 @@ export const ru: Messages = {
   overrideDnsDesc: 'При включении параметры DNS профиля переопределяются',
   overrideMode: 'Режим переопределения',
   overrideScript: 'Скрипт переопределения',
+  overrideToCorrect: (problem) => `${problem}. Исправьте это в меню профиля: «Ещё > Переопределение».`,
   overwriteTypeCustom: 'Пользовательский',
   overwriteTypeCustomDesc: 'Пользовательский режим: полная настройка групп прокси и правил',
   palette: 'Палитра',

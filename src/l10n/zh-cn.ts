@@ -333,6 +333,7 @@ export const zhCN: Messages = {
   overrideDnsDesc: '开启后将覆盖配置中的 DNS 选项',
   overrideMode: '覆写模式',
   overrideScript: '覆写脚本',
+  overrideToCorrect: (problem) => `${problem}。请在该配置的菜单“更多 > 覆写”中修改。`,
   overwriteTypeCustom: '自定义',
   overwriteTypeCustomDesc: '自定义模式，完全自定义策略组与规则',
   palette: '调色板',

@@ -79,8 +79,12 @@ async function applyCurrent(access: Access, options: ApplyOptions): Promise<void
     if (profile) access.set(failedProfileProvider, profile.id);
     if (!access.get(hasOwnProxiesProvider)) void loadingRun(access, null, () => loadProxies(access));
     if (!profile || error instanceof NoResponse) throw error;
-    const text = currentAppLocalizations().profileFailed(displayLabel(profile), errorText(error));
-    throw new Error(text, { cause: error });
+    const texts = currentAppLocalizations();
+    const reason = errorText(error);
+    // The profile itself was accepted with all names in place.
+    const isOverridden = profile.overwriteType !== 'standard' && reason.endsWith(' not found');
+    const text = isOverridden ? texts.overrideToCorrect(reason) : reason;
+    throw new Error(texts.profileFailed(displayLabel(profile), text), { cause: error });
   }
 }
 
