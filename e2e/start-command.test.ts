@@ -1,7 +1,9 @@
 /** The first minute of the README, through the real start command. */
+import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { closeBrowser, openPage } from '../testing/open-page.ts';
 import { fetchBy, freePort } from '../testing/servers.ts';
@@ -67,4 +69,17 @@ test('npm start -- --base: the printed subscription connects through a sample li
   await press('Dashboard');
   await press(/^Start/);
   await expectLine(/left by Sample/);
+});
+
+test('options that npm keeps for itself, because no -- stands before them, end the command', async () => {
+  const options = ['--base', '--brand=brand.env', '--home=data', '--home=', '--port=7000'];
+  // Without the error, --help would end it with success.
+  const start = (option: string) => promisify(execFile)('npm', ['start', option, '--', '--help']);
+  const results = await Promise.allSettled(options.map(start));
+  expect(results).toEqual(
+    options.map((option) => {
+      const stderr = expect.stringContaining(`npm has kept ${option.split('=')[0]} for itself`) as string;
+      return { status: 'rejected', reason: expect.objectContaining({ stderr }) as object };
+    }),
+  );
 });

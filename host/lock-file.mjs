@@ -1,10 +1,24 @@
 /**
- * Locks that outlive no owner: a lock file names its owner from the first moment, and is removed once that is dead.
- * Plain JavaScript, because scripts use it before the packages are installed.
+ * Locks that outlive no owner. A lock is a folder with one file, which describes the owner. The folder is prepared beside
+ * its place and then renamed: that takes effect at once, fails if there is a lock, and needs no hard links, which some
+ * disks lack. Plain JavaScript, because scripts use it before the packages are installed.
  */
 import { randomUUID } from 'node:crypto';
-import { linkSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { setTimeout as pause } from 'node:timers/promises';
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+
+/** Names the file in all locks of this process, so that no process can delete the lock of another. */
+const own = randomUUID();
 
 /**
  * Returns null when this process has the lock, else the content written by the owner. `isHeld` tells from the content
@@ -15,47 +29,69 @@ import { setTimeout as pause } from 'node:timers/promises';
  * @returns {Promise<string | null>}
  */
 export async function takeLock(path, content, isHeld) {
-  for (;;) {
-    if (create(path, content)) return null;
-    const owner = read(path);
-    if (owner === null) continue;
-    if (await isHeld(owner)) return owner;
-    await removeStale(path, isHeld);
-  }
-}
-
-/** One process at a time, because a second one would remove the lock that the first takes next. */
-async function removeStale(path, isHeld) {
-  const guard = `${path}.stale`;
-  if ((await takeLock(guard, String(process.pid), isAlive)) !== null) return pause(10);
+  const prepared = `${path}.${own}`;
+  mkdirSync(prepared);
   try {
-    const owner = read(path);
-    if (owner !== null && !(await isHeld(owner))) rmSync(path);
+    writeFileSync(join(prepared, own), content);
+    while (!place(prepared, path)) {
+      for (const file of filesOf(path)) {
+        const owner = read(file);
+        if (owner === null) continue;
+        if (await isHeld(owner)) return owner;
+        removeFile(file);
+      }
+      removeEmpty(path);
+    }
+    return null;
   } finally {
-    rmSync(guard);
+    rmSync(prepared, { recursive: true, force: true });
   }
 }
 
-/** A link appears together with the file's content, and never replaces another file. */
-function create(path, content) {
-  const copy = `${path}.${randomUUID()}`;
-  writeFileSync(copy, content, { flag: 'wx' });
-  try {
-    linkSync(copy, path);
+/** Replaces the content of a lock that this process has. */
+export function updateLock(path, content) {
+  const copy = `${path}.${own}`;
+  writeFileSync(copy, content);
+  renameSync(copy, join(path, own));
+}
+
+/** Has no effect on the lock of another process. */
+export function releaseLock(path) {
+  rmSync(join(path, own), { force: true });
+  removeEmpty(path);
+}
+
+/** Returns whether it was possible. An empty folder is replaced, except on Windows, which reports EPERM for any folder. */
+const place = (prepared, path) =>
+  nullAfter(['ENOTEMPTY', 'EEXIST', 'ENOTDIR', 'EPERM'], () => {
+    renameSync(prepared, path);
     return true;
+  }) ?? false;
+
+/** Earlier versions made the lock itself a file. */
+const filesOf = (path) =>
+  nullAfter(['ENOENT', 'ENOTDIR'], () => readdirSync(path).map((name) => join(path, name))) ?? [path];
+
+const read = (file) => nullAfter(['ENOENT', 'EISDIR'], () => readFileSync(file, 'utf8'));
+
+function removeFile(file) {
+  try {
+    unlinkSync(file);
   } catch (error) {
-    if (error.code === 'EEXIST') return false;
-    throw error;
-  } finally {
-    rmSync(copy);
+    // Another process may have removed it, or have put its own lock in place of an earlier version's.
+    if (statSync(file, { throwIfNoEntry: false })?.isFile()) throw error;
   }
 }
 
-function read(path) {
+const removeEmpty = (folder) =>
+  nullAfter(['ENOTEMPTY', 'EEXIST', 'ENOENT', 'ENOTDIR'], () => rmdirSync(folder));
+
+/** Returns the result, or null after an error with one of the codes. */
+function nullAfter(codes, work) {
   try {
-    return readFileSync(path, 'utf8');
+    return work();
   } catch (error) {
-    if (error.code === 'ENOENT') return null;
+    if (codes.includes(error.code)) return null;
     throw error;
   }
 }

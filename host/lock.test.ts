@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -14,8 +14,9 @@ test('a second host reports the URL of the first; a stale lock is ignored', asyn
 
   await first.kill();
   // The dead host's pid now belongs to another process, and nothing listens on its port.
+  const lock = join(folder, 'host.lock');
   await writeFile(
-    join(folder, 'host.lock'),
+    join(lock, (await readdir(lock))[0]!),
     JSON.stringify({ pid: process.pid, address: 'http://127.0.0.1:1' }),
   );
   await (await startHost({ folder })).kill();
@@ -29,13 +30,40 @@ test('a failed start leaves no lock, which another process with its pid would ke
   expect(await readdir(folder)).not.toContain('host.lock');
 });
 
+test('a host whose folder was replaced does not release the lock of the next one there', async () => {
+  const first = await startHost();
+  const aside = `${first.folder}-aside`;
+  await rename(first.folder, aside);
+  onTestFinished(() => rm(aside, { recursive: true }));
+  const second = await startHost({ folder: first.folder });
+  onTestFinished(() => second.stop());
+  await first.kill('SIGTERM');
+  await expect(startHost({ folder: first.folder })).rejects.toThrow(`The app runs at ${second.address}`);
+});
+
+test('a host whose parent has ended during its start ends, too, and leaves no lock', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'lumvane-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const main = resolve(process.env.LUMVANE_DIST ?? 'dist', 'host/main.js');
+  const options = ['--base', '--home', folder, '--port', '0', '--parent', '999999999'];
+  await once(spawn(process.execPath, [main, ...options]), 'exit');
+  expect(await readdir(folder)).toContain('phone.json');
+  expect(await readdir(folder)).not.toContain('host.lock');
+});
+
 test('of processes that find the same stale lock at the same moment, one gets it', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'lumvane-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const locks = Array.from({ length: 200 }, (_, i) => join(folder, String(i)));
-  await Promise.all(locks.map((lock) => writeFile(lock, '999999999')));
-  // A process keeps its locks until its input ends.
-  const source = `import(process.argv[1]).then(({ takeLock, isAlive }) => {
+  // Half of them are files, as earlier versions made them.
+  const stale = locks.map(async (lock, i) => {
+    if (i % 2) await mkdir(lock);
+    await writeFile(i % 2 ? join(lock, 'owner') : lock, '999999999');
+  });
+  await Promise.all(stale);
+  // A process keeps its locks until its input ends. Some disks have no hard links.
+  const source = `require('node:fs').linkSync = null;
+  import(process.argv[1]).then(({ takeLock, isAlive }) => {
     process.stdin.once('data', async () => {
       const taken = [];
       for (const lock of process.argv.slice(2))

@@ -1,10 +1,8 @@
 /** Allows one host per data folder, since two would overwrite each other's data. */
 import { once } from 'node:events';
-import { rm } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
-import { replaceFile } from './disk.ts';
-import { isAlive, takeLock } from './lock-file.mjs';
+import { isAlive, releaseLock, takeLock, updateLock } from './lock-file.mjs';
 import { StartError } from './start-error.ts';
 
 interface Holder {
@@ -22,8 +20,8 @@ export async function lockDataFolder(folder: string) {
       `This folder is in use: ${folder}\nThe app runs at ${read(holder)?.address || 'another address'}`,
     );
   return {
-    write: (address: string) => replaceFile(path, content(address)),
-    release: () => rm(path, { force: true }),
+    write: (address: string) => updateLock(path, content(address)),
+    release: () => releaseLock(path),
   };
 }
 

@@ -1,7 +1,8 @@
 /** Starts the host. `options.mjs` lists the options. */
+import { existsSync } from 'node:fs';
 import { chmod, mkdir, realpath, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { removeUnfinished } from './disk.ts';
 import { chooseEdition, type Edition } from './edition.ts';
 import { geoDataRoutes } from './geo-data.ts';
@@ -23,22 +24,34 @@ function dataFolder(): string {
 
 async function start(): Promise<() => Promise<void>> {
   const edition = chooseEdition(options);
-  const wanted = options.home ?? join(dataFolder(), edition.folderName);
-  await mkdir(join(resolve(wanted), 'home'), { recursive: true });
+  const wanted = resolve(options.home ?? join(dataFolder(), edition.folderName));
+  await createFolder(join(wanted, 'home'));
   const folder = await realpath(wanted);
   const lock = await lockDataFolder(folder);
   try {
     const host = await startIn(folder, edition);
-    await lock.write(host.address);
+    lock.write(host.address);
     console.log(`Lumvane runs at ${host.address}/`);
     return async () => {
       await host.stop();
-      await lock.release();
+      lock.release();
     };
   } catch (error) {
     // Otherwise the lock would count as held as soon as another process has this pid.
-    await lock.release();
+    lock.release();
     throw error;
+  }
+}
+
+/** Node's recursive `mkdir` would report a read-only disk as "no such file". */
+async function createFolder(path: string): Promise<void> {
+  if (existsSync(path) || dirname(path) === path) return;
+  await createFolder(dirname(path));
+  try {
+    await mkdir(path);
+  } catch (error) {
+    // Another host may have created it just now.
+    if (!existsSync(path)) throw error;
   }
 }
 
@@ -95,30 +108,33 @@ async function startIn(folder: string, edition: Edition) {
 
 let isStopping = false;
 
-/** Shuts down on a signal, or when the parent process has exited. */
-function stopWith(stop: () => Promise<void>): void {
-  const parent = process.ppid;
+/** Shuts down on a signal, or when the parent process has exited. Either may come before the start is complete. */
+function stopOnRequest(started: Promise<() => Promise<void>>): void {
   const end = () => {
     if (isStopping) return;
     isStopping = true;
-    void stop().finally(() => process.exit(0));
+    void started.then((stop) => stop()).finally(() => process.exit(0));
   };
   process.on('SIGINT', end);
   process.on('SIGTERM', end);
-  setInterval(() => process.ppid !== parent && end(), 500).unref();
+  setInterval(() => String(process.ppid) !== options.parent && end(), 500).unref();
 }
 
 function explain(error: unknown): unknown {
   if (error instanceof StartError) return error.message;
-  const { code, syscall, message } = error as NodeJS.ErrnoException;
+  const { code, syscall, message, path } = error as NodeJS.ErrnoException;
   if (code === 'EADDRINUSE')
     return `Port ${options.port} is in use. Choose another one: npm start -- --port N`;
+  if (path !== undefined && (code === 'EROFS' || code === 'EACCES'))
+    return `The data folder cannot be used (${message}). Choose another one: npm start -- --home DIR`;
   // What the system refuses, such as writing to the folder, needs no stack trace.
   return syscall ? message : error;
 }
 
 try {
-  stopWith(await start());
+  const started = start();
+  stopOnRequest(started);
+  await started;
 } catch (error) {
   console.error(explain(error));
   process.exit(1);

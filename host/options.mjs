@@ -13,7 +13,8 @@ npm start -- [OPTION …]
 /** Ends the process with an explanation when an option is wrong, or when it asks for help. */
 export function readOptions(args) {
   try {
-    const kept = ['base', 'brand', 'home', 'port'].find((name) => process.env[`npm_config_${name}`]);
+    // Empty for `--home=` and for `--no-base`.
+    const kept = ['base', 'brand', 'home', 'port'].find((name) => `npm_config_${name}` in process.env);
     if (kept) throw new TypeError(`npm has kept --${kept} for itself, because no -- stands before it.`);
     const { values } = parseArgs({
       args,
@@ -23,6 +24,8 @@ export function readOptions(args) {
         brand: { type: 'string' },
         home: { type: 'string' },
         port: { type: 'string', default: '7447' },
+        // For the start command: the process with which the host ends.
+        parent: { type: 'string', default: String(process.ppid) },
         // For tests.
         page: { type: 'string' },
         origin: { type: 'string', multiple: true, default: [] },
@@ -31,6 +34,8 @@ export function readOptions(args) {
     const port = Number(values.port);
     if (!/^\d+$/.test(values.port) || port > 65_535)
       throw new TypeError(`--port ${values.port} is not a port.`);
+    // As when a variable is not set in `--home "$DIR"`.
+    if (values.home === '') throw new TypeError('--home needs a folder.');
     if (!values.help) return { ...values, port };
     console.log(usage);
     process.exit(0);

@@ -60,7 +60,9 @@ const commands = {
     if (await build()) return 1;
     const hasChosen = args.some((word) => /^--(base|brand)(=|$)/.test(word));
     const brand = !hasChosen && existsSync('brand.env') ? ['--brand', 'brand.env'] : [];
-    return node(`${process.env.LUMVANE_DIST ?? 'dist'}/host/main.js`, [...brand, ...args]);
+    const main = `${process.env.LUMVANE_DIST ?? 'dist'}/host/main.js`;
+    // By the time the host has loaded, this process may have ended and given it another parent.
+    return node(main, ['--parent', String(process.pid), ...brand, ...args]);
   },
   async test(args) {
     await prepareTests();

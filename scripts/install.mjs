@@ -1,9 +1,9 @@
 /** Installs what the commands need: the packages, and a browser for the tests. */
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { isAlive, takeLock } from '../host/lock-file.mjs';
+import { isAlive, releaseLock, takeLock } from '../host/lock-file.mjs';
 import { findBrowser } from './browser.mjs';
 import { run } from './processes.mjs';
 
@@ -62,7 +62,7 @@ async function withLock(lock, work) {
       console.log(`Waiting for the install of process ${owner} … If there is none, delete ${lock}`);
     await pause(500);
   }
-  const release = () => rmSync(lock, { force: true });
+  const release = () => releaseLock(lock);
   process.once('exit', release);
   await work();
   release();
