@@ -174,6 +174,9 @@ export const chatChannel = 'com.tarnwell.brask/support_chat';
 /** WebSocket close code for "another page has taken over". */
 export const replacedCode = 4001;
 
+/** WebSocket close code for "the data is not what this page has loaded". */
+export const outdatedCode = 4002;
+
 /** A brand's settings, by the keys of `brand.env.example`. */
 export type BrandValues = Readonly<Record<string, string | undefined>>;
 
@@ -208,6 +211,10 @@ export function isReadOnly(name: CallName, args: readonly unknown[]): boolean {
   if (name === 'sql.run') return (args[1] as { sql: string }[]).every(({ sql }) => /^\s*select/i.test(sql));
   return readOnlyCalls.has(name);
 }
+
+/** Whether a call may change what the app has stored. */
+export const changesData = (name: CallName, args: readonly unknown[]): boolean =>
+  /^(file|sql|preferences|secret)\./.test(name) && !isReadOnly(name, args);
 
 /** Why a call failed, as a code that callers can check. */
 export type BridgeErrorCode =

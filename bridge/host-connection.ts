@@ -4,6 +4,7 @@ import {
   BridgeError,
   calls,
   isReadOnly,
+  outdatedCode,
   replacedCode,
   type BridgeErrorCode,
   type CallName,
@@ -22,8 +23,11 @@ export interface HostAddress {
   facts: HostFacts;
 }
 
-/** 'replaced': another page has taken over, and this one no longer reconnects. */
-export type ConnectionState = 'connecting' | 'connected' | 'replaced';
+/**
+ * The last two are final. 'replaced': another page has taken over. 'outdated': the host that responds has other data than
+ * this page has loaded.
+ */
+export type ConnectionState = 'connecting' | 'connected' | 'replaced' | 'outdated';
 
 interface Waiting {
   name: CallName;
@@ -38,11 +42,17 @@ interface Waiting {
 /** Only a page reconnects; workers and tests do not outlive their host. */
 const isPage = typeof document !== 'undefined';
 
+/** Only the page subscribes to events; a worker that did so would replace it. */
+const wantsEvents = !('WorkerGlobalScope' in globalThis);
+
 export class HostConnection {
   readonly #socketClass: SocketClass;
   #host: HostAddress;
   #socket: InstanceType<SocketClass> | null = null;
   #state: ConnectionState = 'connecting';
+  #isSearching = false;
+  /** What this page has seen of the data, in the host's words. At first only that the host has served it. */
+  #seen: string;
   #lastId = 0;
   readonly #waiting = new Map<number, Waiting>();
   readonly #listeners = new Map<string, Set<(data: never) => void>>();
@@ -51,6 +61,7 @@ export class HostConnection {
   constructor(host: HostAddress, socketClass: SocketClass) {
     this.#host = host;
     this.#socketClass = socketClass;
+    this.#seen = host.facts.token;
   }
 
   get facts(): HostFacts {
@@ -115,23 +126,31 @@ export class HostConnection {
   }
 
   open(): void {
-    if (this.#socket || this.#state === 'replaced') return;
-    const { address, facts } = this.#host;
-    // Only the page subscribes to events; a worker that did so would replace it.
-    const wantsEvents = !('WorkerGlobalScope' in globalThis);
-    const url = `${address.replace('http', 'ws')}/bridge?token=${facts.token}${wantsEvents ? '&events' : ''}`;
-    const socket = new this.#socketClass(url);
+    if (this.#state === 'connecting' && !this.#socket && !this.#isSearching) this.#connect(this.#host);
+  }
+
+  #connect(host: HostAddress): void {
+    const { address, facts } = host;
+    const url = `${address.replace('http', 'ws')}/bridge?token=${facts.token}`;
+    const socket = new this.#socketClass(wantsEvents ? `${url}&seen=${this.#seen}` : url);
     this.#socket = socket;
     socket.binaryType = 'arraybuffer';
-    socket.onopen = () => {
+    const begin = () => {
+      // Workers get the host from here, so it must have accepted this page.
+      this.#host = host;
       this.#setState('connected');
       for (const call of this.#waiting.values()) {
         if (!call.isSent) this.#post(call.message);
         call.isSent = true;
       }
     };
-    socket.onmessage = ({ data }: { data: string | ArrayBuffer }) =>
-      this.#receive(decode(typeof data === 'string' ? data : new Uint8Array(data)) as Incoming);
+    if (!wantsEvents) socket.onopen = begin;
+    socket.onmessage = ({ data }: { data: string | ArrayBuffer }) => {
+      const message = decode(typeof data === 'string' ? data : new Uint8Array(data)) as Incoming | Seen;
+      if (!('seen' in message)) return this.#receive(message);
+      this.#seen = message.seen;
+      if (!this.isConnected) begin();
+    };
     socket.onclose = ({ code }) => {
       this.#socket = null;
       for (const [id, call] of this.#waiting) {
@@ -141,7 +160,7 @@ export class HostConnection {
         this.#waiting.delete(id);
         call.failed(new BridgeError('lost', 'The connection to the host was lost'));
       }
-      if (this.#state !== 'replaced') this.#setState(code === replacedCode ? 'replaced' : 'connecting');
+      if (this.#state !== 'replaced') this.#setState(finalStates[code] ?? 'connecting');
       if (this.#state === 'connecting' && isPage) void this.#findHost();
     };
   }
@@ -155,12 +174,13 @@ export class HostConnection {
 
   /** Polls until the host is back, and fetches its facts, since a restarted host has a new token. */
   async #findHost(): Promise<void> {
-    for (;;) {
+    this.#isSearching = true;
+    while (this.#state === 'connecting') {
       try {
         // The timeout keeps a hanging request from stalling the loop.
-        this.#host = await findHost(this.#host.address, AbortSignal.timeout(10_000));
-        this.open();
-        return;
+        const host = await findHost(this.#host.address, AbortSignal.timeout(10_000));
+        this.#isSearching = false;
+        return this.#connect(host);
       } catch {
         await new Promise((resolve) => setTimeout(resolve, 500));
       }
@@ -192,6 +212,16 @@ export class HostConnection {
     this.#state = state;
     for (const listener of this.#watchers) listener(state);
   }
+}
+
+const finalStates: Readonly<Record<number, ConnectionState>> = {
+  [replacedCode]: 'replaced',
+  [outdatedCode]: 'outdated',
+};
+
+/** Sent to pages only: first in each connection, and after each change of the data. */
+interface Seen {
+  seen: string;
 }
 
 type Incoming =

@@ -1,4 +1,5 @@
-import { readFile } from 'node:fs/promises';
+import { cp, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { build, type Rollup } from 'vite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
@@ -29,14 +30,14 @@ beforeEach(async () => void (host = await startHost()));
 afterEach(() => host.stop());
 
 /** The host's page with the parts under test in place of the app. */
-async function openParts(): Promise<Page> {
+async function openParts(address = host.address): Promise<Page> {
   const page = await (await newContext({ hasClock: true })).newPage();
   // Left open, it would keep reconnecting and take over the next host that gets the same port.
   onTestFinished(() => page.context().close());
   await page.route('**/assets/*.js', (route) =>
     route.fulfill({ contentType: 'text/javascript', body: script }),
   );
-  await page.goto(host.address);
+  await page.goto(address);
   await page.waitForFunction(() => 'showHostNotices' in globalThis);
   return page;
 }
@@ -135,7 +136,14 @@ test('a page replaced by another shows a notice, and can take the host back', as
   await first.evaluate(start);
   const second = await openParts();
   await second.evaluate(start);
-  await first.getByRole('button', { name: 'Use it here' }).click();
+  // As while an editor has a text that is not saved.
+  await first.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()));
+  const useHere = first.getByRole('button', { name: 'Use it here' });
+  first.once('dialog', (question) => void question.dismiss());
+  await useHere.click();
+  await skipUntilVisible(first.getByText('This page is outdated'));
+  expect(await useHere.isVisible()).toBe(false);
+  await first.reload();
   await first.waitForFunction(() => 'showHostNotices' in globalThis);
   expect(await first.evaluate(start)).toEqual(['wifi']);
   await second.getByText('open in another window').waitFor();
@@ -154,4 +162,65 @@ test('a page shows a notice while the host is down, and resumes when it restarts
   await page.getByText('Lumvane is not running').waitFor({ state: 'detached' });
   expect(await page.getByText('open in another window').count()).toBe(0);
   expect(await waiting).toEqual(['wifi']);
+});
+
+/** Each ends the host, and returns options for its next start. */
+const absences = {
+  restarted: () => host.kill('SIGTERM'),
+  async 'killed twice'() {
+    await host.kill();
+    await (await startHost({ folder: host.folder })).kill();
+  },
+  async 'used by another page'() {
+    await host.kill();
+    const other = await startHost({ folder: host.folder });
+    const page = await openParts(other.address);
+    await page.evaluate(() => bridge.call('phone.connections'));
+    await page.context().close();
+    await other.kill();
+  },
+  async 'restored from a copy'(copy: string) {
+    await host.kill();
+    await rm(host.folder, { recursive: true });
+    await cp(copy, host.folder, { recursive: true, preserveTimestamps: true });
+  },
+  async 'given other settings'() {
+    await host.kill('SIGTERM');
+    await writeFile(join(host.facts.home, 'settings.json'), 'edited');
+  },
+  async 'replaced by another app'() {
+    await host.kill('SIGTERM');
+    return { brand: {} };
+  },
+};
+
+test.each<[keyof typeof absences, boolean]>([
+  ['restarted', false],
+  ['killed twice', false],
+  ['used by another page', true],
+  ['restored from a copy', true],
+  ['given other settings', true],
+  ['replaced by another app', true],
+])('after its host was %s, the page reloads before it writes: %s', async (absence, reloads) => {
+  const { folder, port, facts } = host;
+  const copy = `${folder}-copy`;
+  onTestFinished(() => rm(copy, { recursive: true }));
+  const page = await openParts();
+  const write = (text: string) =>
+    page.evaluate((content) => bridge.call('file.write', 'settings.json', content), text);
+  await page.evaluate(() => void showHostNotices());
+  await write('old');
+  await cp(folder, copy, { recursive: true, preserveTimestamps: true });
+  await write('new');
+  const options = await absences[absence](copy);
+  const stored = () => readFile(join(facts.home, 'settings.json'), 'utf8');
+  const found = await stored();
+
+  // This waits for the host. A reload ends it with an error.
+  const isReloaded = write('late').then(
+    () => false,
+    () => true,
+  );
+  host = await startHost({ folder, port, ...options });
+  expect([await isReloaded, await stored()]).toEqual([reloads, reloads ? found : 'late']);
 });

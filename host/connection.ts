@@ -1,7 +1,7 @@
 /** Serves one WebSocket of a page or worker: validates its calls, runs them and sends the responses. */
 import type { WebSocket } from 'ws';
 import { decode, encode } from '../bridge/codec.ts';
-import { BridgeError, calls, streamed, type CallName } from '../bridge/contract.ts';
+import { BridgeError, calls, changesData, streamed, type CallName } from '../bridge/contract.ts';
 import { bridgeError, type Handlers } from './handlers.ts';
 
 /** Flow-control window: how many parts of a streamed response may be sent ahead of the reader. */
@@ -15,7 +15,8 @@ interface Stream {
   wake(): void;
 }
 
-export function serveConnection(socket: WebSocket, handlers: Handlers): void {
+/** `onChange` is called after each call that may have changed the stored data. */
+export function serveConnection(socket: WebSocket, handlers: Handlers, onChange: () => void): void {
   const streams = new Map<number, Stream>();
   const send = (message: object) => {
     if (socket.readyState === socket.OPEN) socket.send(encode(message));
@@ -44,6 +45,7 @@ export function serveConnection(socket: WebSocket, handlers: Handlers): void {
       const checked = checkedArguments(name, args);
       const handler = handlers[name as CallName] as (...args: unknown[]) => unknown;
       const ok = name in streamed ? await sendParts(id, handler, checked) : await handler(...checked);
+      if (changesData(name as CallName, checked)) onChange();
       send({ id, ok: ok ?? null });
     } catch (error) {
       const { code, message } = bridgeError(error);

@@ -62,6 +62,9 @@ export function serialized<T>(path: string, work: () => Promise<T>): Promise<T> 
   return turn;
 }
 
+/** Resolves when no such operation is in progress. */
+export const settled = (): Promise<unknown> => Promise.all(queues.values());
+
 /** Resolves with null instead of rejecting when the file is missing. */
 export async function nullIfMissing<T>(work: Promise<T>): Promise<T | null> {
   try {

@@ -7,6 +7,7 @@ import { removeUnfinished } from './disk.ts';
 import { chooseEdition, type Edition } from './edition.ts';
 import { geoDataRoutes } from './geo-data.ts';
 import type { Device } from './handlers.ts';
+import { LastPage } from './last-page.ts';
 import { lockDataFolder } from './lock.ts';
 import { readOptions } from './options.mjs';
 import { PhoneFile } from './phone/phone-file.ts';
@@ -68,6 +69,7 @@ async function startIn(folder: string, edition: Edition) {
   // Before the server, so that no page is ever served without its brand.
   const running = await edition.start(folder, port && port + 1);
 
+  const lastPage = new LastPage(folder, home, edition.folderName);
   let server: Server | null = null;
   const device: Device = {
     folder,
@@ -81,6 +83,7 @@ async function startIn(folder: string, edition: Edition) {
     port,
     page: resolve(page),
     origins: options.origin,
+    lastPage,
     // The file may be edited between two loads of the page.
     facts: {
       home,
@@ -102,6 +105,7 @@ async function startIn(folder: string, edition: Edition) {
       running.stop?.();
       await server?.close();
       await services.stop();
+      lastPage.stop();
     },
   };
 }

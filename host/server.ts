@@ -7,10 +7,17 @@ import { extname, join } from 'node:path';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
 import { encode } from '../bridge/codec.ts';
-import { replacedCode, type EventName, type Events, type HostFacts } from '../bridge/contract.ts';
+import {
+  outdatedCode,
+  replacedCode,
+  type EventName,
+  type Events,
+  type HostFacts,
+} from '../bridge/contract.ts';
 import { serveConnection } from './connection.ts';
 import { nullIfMissing } from './disk.ts';
 import type { Handlers } from './handlers.ts';
+import type { LastPage } from './last-page.ts';
 
 export interface ServerOptions {
   port: number;
@@ -20,6 +27,7 @@ export interface ServerOptions {
   origins: readonly string[];
   facts: Omit<HostFacts, 'token'>;
   handlers: Handlers;
+  lastPage: LastPage;
   /** Additional HTTP handlers, by path. */
   routes: Readonly<Record<string, Route>>;
 }
@@ -44,6 +52,7 @@ const types: Readonly<Record<string, string>> = {
 };
 
 export async function startServer(options: ServerOptions): Promise<Server> {
+  const { lastPage } = options;
   const token = randomBytes(24).toString('hex');
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 512 * 1024 * 1024 });
   let page: WebSocket | null = null;
@@ -87,12 +96,33 @@ export async function startServer(options: ServerOptions): Promise<Server> {
       return;
     }
     sockets.handleUpgrade(request, socket, head, (connection) => {
-      serveConnection(connection, options.handlers);
-      if (!request.url?.endsWith('&events')) return;
-      page?.close(replacedCode, 'Another page has taken over');
-      page = connection;
+      // Only pages send this; workers do not subscribe to events.
+      const seen = /&seen=([\w.]+)$/.exec(request.url ?? '')?.[1];
+      if (seen !== undefined && !admitPage(connection, seen)) return;
+      serveConnection(connection, options.handlers, () => {
+        lastPage.countChange();
+        sendToPage({ seen: lastPage.seen });
+      });
     });
   });
+
+  /** Admits a page that this host has just served, or one that comes back and still shows the current data. */
+  function admitPage(connection: WebSocket, seen: string): boolean {
+    if (seen === token) lastPage.begin();
+    else if (!lastPage.hasSeen(seen)) {
+      connection.on('error', () => {});
+      connection.close(page?.readyState === connection.OPEN ? replacedCode : outdatedCode);
+      return false;
+    }
+    page?.close(replacedCode, 'Another page has taken over');
+    page = connection;
+    sendToPage({ seen: lastPage.seen });
+    return true;
+  }
+
+  function sendToPage(message: object): void {
+    if (page?.readyState === page?.OPEN) page?.send(encode(message));
+  }
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
@@ -102,9 +132,7 @@ export async function startServer(options: ServerOptions): Promise<Server> {
 
   return {
     address,
-    send(event, data) {
-      if (page?.readyState === page?.OPEN) page?.send(encode({ event, data }));
-    },
+    send: (event, data) => sendToPage({ event, data }),
     async close() {
       for (const connection of sockets.clients) connection.terminate();
       server.closeAllConnections();

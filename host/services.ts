@@ -1,4 +1,5 @@
 /** Combines all services of the simulated device into one table of handlers. */
+import { settled } from './disk.ts';
 import { fileCalls } from './files.ts';
 import type { Device, Handlers } from './handlers.ts';
 import { httpCalls } from './http/http-calls.ts';
@@ -28,6 +29,7 @@ export function startServices(device: Device): Services {
     },
     routes: native.routes,
     async stop() {
+      await settled();
       await native.stop();
       await sql.stop();
     },
