@@ -4,6 +4,7 @@ import type { BrandValues } from '../bridge/contract.ts';
 import { startPlainSubscription } from '../sample/plain-subscription.ts';
 import { startProvider } from '../sample/provider.ts';
 import { readBrandFile } from './brand-file.ts';
+import { claimFolder } from './claim-folder.ts';
 import type { Route } from './server.ts';
 import { StartError } from './start-error.ts';
 
@@ -50,6 +51,9 @@ function brandEdition(path: string): Edition {
   const { brand, warnings } = readBrandFile(path);
   return {
     folderName: `lumvane-${brand.FLAVOR_ID || 'brand_a'}`,
-    start: async () => ({ brand, greeting: warnings.join('\n') }),
+    async start(folder) {
+      await claimFolder(folder, brand.BOOTSTRAP_KEY);
+      return { brand, greeting: warnings.join('\n') };
+    },
   };
 }
