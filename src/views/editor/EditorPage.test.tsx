@@ -13,6 +13,9 @@ const choose = async (...names: string[]) => {
   for (const name of names) await page.getByRole('menuitem', { name }).click();
 };
 
+/** Whether the browser would ask before it reloads the page. */
+const asksToUnload = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }));
+
 test('Save is enabled only after a change, and the page closes only if onPop allows it', async () => {
   const onSave = vi.fn();
   const onPop = vi.fn(async () => false);
@@ -31,8 +34,10 @@ test('Save is enabled only after a change, and the page closes only if onPop all
   await userEvent.keyboard('{Control>}{Home}{/Control}x');
   await button('Save').click();
   expect(onSave).toHaveBeenLastCalledWith('Mine', 'xa: 1\nb: 2');
+  expect(asksToUnload()).toBe(true);
   await choose('Undo');
   await expect.element(button('Save')).toBeDisabled();
+  expect(asksToUnload()).toBe(false);
   await page.getByRole('textbox', { name: 'Name' }).fill('New');
   await button('Save').click();
   expect(onSave).toHaveBeenLastCalledWith('New', 'a: 1\nb: 2');

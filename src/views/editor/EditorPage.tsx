@@ -7,7 +7,7 @@ import undoIcon from '@material-design-icons/svg/filled/undo.svg?raw';
 import { redo, redoDepth, undo, undoDepth } from '@codemirror/commands';
 import { Text } from '@codemirror/state';
 import { useStore } from 'jotai';
-import { useMemo, useState, type ReactNode } from 'react';
+import { useEffect, useMemo, useState, type ReactNode } from 'react';
 import { safeRun } from '../../actions/safe-run.ts';
 import { downloadText, pickText } from '../../actions/text-import.ts';
 import { isUrl } from '../../common/http/url.ts';
@@ -50,6 +50,7 @@ export function EditorPage({ content, languages, editableTitle, allowImport, ...
 
   const start = useMemo(() => Text.of((content ?? '').split(/\r\n?|\n/)), [content]);
   const isChanged = title !== props.title || (editor && !editor.state.doc.eq(start));
+  useUnloadQuestion(Boolean(isChanged) && !isReadOnly);
   const actions = (
     <>
       {!isReadOnly && (
@@ -89,6 +90,16 @@ export function EditorPage({ content, languages, editableTitle, allowImport, ...
       </div>
     </CommonScaffold>
   );
+}
+
+/** While `isNeeded`, the browser asks before the page is closed or reloaded. */
+function useUnloadQuestion(isNeeded: boolean) {
+  useEffect(() => {
+    if (!isNeeded) return;
+    const ask = (event: BeforeUnloadEvent) => event.preventDefault();
+    addEventListener('beforeunload', ask);
+    return () => removeEventListener('beforeunload', ask);
+  }, [isNeeded]);
 }
 
 function SaveButton({ onPressed }: { onPressed: (() => void) | undefined }) {
