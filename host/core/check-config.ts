@@ -69,7 +69,8 @@ function listed(problems: readonly Problem[]): string {
 
 /** Throws on the first duplicate name, invalid filter or cycle. */
 function checkNames({ proxies, groups }: Config): void {
-  const names = new Set<string>(builtIn);
+  // Profiles may define a REJECT-DROP of their own.
+  const names = new Set<string>(builtIn.filter((name) => name !== 'REJECT-DROP'));
   for (const { name } of [...proxies, ...groups]) {
     if (names.has(name)) throw new Error(`the name "${name}" is used twice`);
     names.add(name);
@@ -129,7 +130,7 @@ function resolveReferences(config: Config): { config: Config; problems: Problem[
 
   const problemOf = ({ type, payload, target }: Rule) => {
     if (!target) return 'the target is missing';
-    // The target of a SUB-RULE is another list of rules.
+    // Nobody needs the targets of sub-rules, which this core does not evaluate.
     if (type !== 'SUB-RULE' && !targets.has(target)) return `"${target}" not found`;
     if (type === 'RULE-SET' && !ruleProviders.has(payload)) return `rule provider "${payload}" not found`;
     return null;

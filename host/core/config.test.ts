@@ -81,6 +81,7 @@ test.each([
 
 test.each([
   ['(?i)^hk \\d', ['HK 1', 'hk 2']],
+  ['JP|(?i)[\\u4e00-\\u9fa5]', ['JP']],
   ['JP|(?i)h[j-l]$', ['HK', 'hk', 'JP']],
   ['^(?=.*((?i)hk|us))(?!.*(Old)).*$', ['HK', 'hk', 'HK 1', 'hk 2', 'US old']],
 ])('the filter %s', (filter, found) => {

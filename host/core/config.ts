@@ -127,8 +127,17 @@ export function readConfig(document: Document): Config {
     ),
     proxyProviders: readProviders('proxy', document['proxy-providers']),
     ruleProviders: readProviders('rule', document['rule-providers']),
-    rules: readPart('rules', () => ruleLines.read(document.rules ?? [])).map(readRule),
+    rules: readPart('rules', () => ruleLines.read(document.rules ?? []))
+      .map(readRule)
+      .flatMap((rule) => (rule.type === 'SUB-RULE' ? withSubRules(rule, document) : [rule])),
   };
+}
+
+/** This core evaluates no sub-rules. One rule for each of their targets shows where the traffic was to go. */
+function withSubRules(rule: Rule, document: Document): Rule[] {
+  const lines = entriesOf('sub-rules', document['sub-rules']).get(rule.target);
+  const rules = Array.isArray(lines) ? lines.map((line) => readRule(String(line))) : [];
+  return rules.filter(({ type }) => type !== 'SUB-RULE').map(({ target }) => ({ ...rule, target }));
 }
 
 export function readProxies(value: unknown): ProxyEntry[] {

@@ -1,19 +1,23 @@
 /** Compiles the filters of proxy groups, which are written for an engine that knows "(?i)". */
 
 export function filterPattern(filter: string): RegExp {
-  const source = filter.includes('(?i)') ? withBothCases(filter) : filter;
+  // At the start, where it usually is, it is the flag of the whole pattern.
+  const rest = filter.replace(/^\(\?i\)/, '');
+  const flags = rest === filter ? '' : 'i';
+  const source = rest.includes('(?i)') ? withBothCases(rest) : rest;
   try {
     // Unicode mode is needed for flag emoji and other astral characters, but rejects unnecessary escapes.
-    return new RegExp(source, 'u');
+    return new RegExp(source, `${flags}u`);
   } catch {
-    return new RegExp(source);
+    return new RegExp(source, flags);
   }
 }
 
+const escape = String.raw`\\(?:[pPku][{<][^}>]*[}>]|u.{4}|x..|.)`;
 /** An escape, the name of a capture, a set of characters, "(?i)", a bracket or a letter. */
-const parts = /\\(?:[pPku][{<][^}>]*[}>]|u.{4}|x..|.)|\(\?<\w+>|\[(?:\\.|[^\\\]])*\]|\(\?i\)|[()]|\p{LC}/gsu;
+const parts = new RegExp(String.raw`${escape}|\(\?<\w+>|\[(?:\\.|[^\\\]])*\]|\(\?i\)|[()]|\p{LC}`, 'gsu');
 /** Within a set: an escape, a range of letters or a letter. */
-const partsOfSet = /\\.|\p{LC}(?:-\p{LC})?/gsu;
+const partsOfSet = new RegExp(String.raw`${escape}|\p{LC}(?:-\p{LC})?`, 'gsu');
 
 /** "(?i)" ignores case up to the end of its brackets: writes both cases of each letter there. */
 function withBothCases(filter: string): string {

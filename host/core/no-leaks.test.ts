@@ -49,6 +49,13 @@ test.each<[what: string, text: string, way: 'proxy' | 'none' | 'direct', picked?
   ],
   ['DIRECT comes first', group('type: select, proxies: [DIRECT, P]'), 'direct'],
   ['DIRECT is selected', group('type: select, proxies: [P, DIRECT]'), 'direct', 'DIRECT'],
+  [
+    'the same, and a rule is not supported',
+    `proxy-groups: [{ name: G, type: select, proxies: [P, DIRECT] }]\n${rules('GEOSITE,gfw,P', 'MATCH,G')}`,
+    'direct',
+    'DIRECT',
+  ],
+  ['the group has no proxies any more', group('type: select, proxies: [DIRECT, REJECT]'), 'direct', 'Gone'],
   ['a provided proxy is called DIRECT', group('type: select, use: [named]'), 'none'],
   ['a proxy is behind another one', rules('MATCH,Behind P'), 'none'],
   ['a provider’s proxies are behind another one', group('type: select, use: [behind]'), 'none'],
@@ -61,13 +68,22 @@ test.each<[what: string, text: string, way: 'proxy' | 'none' | 'direct', picked?
     rules('GEOSITE,ads,REJECT', 'GEOSITE,cn,DIRECT', 'GEOSITE,gfw,P', 'MATCH,DIRECT'),
     'proxy',
   ],
+  [
+    'sub-rules are not supported',
+    `sub-rules: { s: ["DOMAIN,a.test,DIRECT", "MATCH,P"] }\n${rules('SUB-RULE,(NETWORK,tcp),s', 'MATCH,DIRECT')}`,
+    'proxy',
+  ],
   ['a rule is invalid', rules('DOMAIN-REGEX,(,P', 'MATCH,DIRECT'), 'proxy'],
   [
     'the rule comes after the catch-all',
     rules('MATCH,DIRECT', 'GEOSITE,gfw,P', 'DOMAIN,site.test,Gone'),
     'direct',
   ],
-  ['the rule is about programs', rules('PROCESS-NAME,browser,P', 'MATCH,DIRECT'), 'direct'],
+  [
+    'the rule is about programs',
+    rules('PROCESS-NAME,a,P', 'AND,((PROCESS-NAME,a),(DST-PORT,80)),P', 'MATCH,DIRECT'),
+    'direct',
+  ],
 ])('%s', async (_what, text, way, picked) => {
   proxy.hosts.length = 0;
   await core.write(profile(text));

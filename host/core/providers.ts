@@ -23,8 +23,9 @@ interface Provider {
   /** Null until loaded. Stays in use until the next content is complete. */
   content: Content | null;
   updatedAt: string;
-  /** The update in flight. */
+  /** The update in flight, and when it began. */
   update: Promise<void> | null;
+  updateBegan: number;
   /** How many responses in a row were not a list. */
   misses: number;
   /** Usage and expiry from the subscription-userinfo header. */
@@ -47,6 +48,8 @@ interface Surroundings {
 
 /** Time between checks for lists that must be downloaded, in milliseconds. Failed downloads are repeated then. */
 const checkInterval = 5 * 60_000;
+/** After so many milliseconds, another call starts an update of its own. */
+const patience = 10_000;
 
 export class Providers {
   readonly #all: readonly Provider[];
@@ -60,7 +63,17 @@ export class Providers {
       const known = before && before.#find(name, kind);
       if (known && equal(known.entry, entry)) return known;
       const account = (entry.url && before?.accountAt(entry.url)) || null;
-      return { kind, name, entry, content: null, updatedAt: never, update: null, misses: 0, account };
+      return {
+        kind,
+        name,
+        entry,
+        content: null,
+        updatedAt: never,
+        update: null,
+        updateBegan: 0,
+        misses: 0,
+        account,
+      };
     };
     const from = (entries: Config['proxyProviders'], kind: Provider['kind']) =>
       Array.from(entries, ([name, entry]) => make(kind, name, entry));
@@ -133,10 +146,16 @@ export class Providers {
     return provider;
   }
 
-  /** Concurrent calls share one update, also with those of the next set-up. */
+  /** Concurrent calls share one update, also with those of the next set-up, unless the network has left it hanging. */
   async #update(provider: Provider): Promise<void> {
-    const work = provider.entry.type === 'http' ? () => this.#download(provider) : () => this.#read(provider);
-    provider.update ??= work().finally(() => (provider.update = null));
+    if (!provider.update || Date.now() - provider.updateBegan > patience) {
+      const work = provider.entry.type === 'http' ? this.#download(provider) : this.#read(provider);
+      const update = work.finally(() => {
+        if (provider.update === update) provider.update = null;
+      });
+      provider.update = update;
+      provider.updateBegan = Date.now();
+    }
     await provider.update;
     this.#around.loaded(provider.name);
   }

@@ -96,8 +96,8 @@ export class Proxies {
         options: { ...proxy.options, ...(override as object | null) },
       })),
     );
-    for (const proxy of [...builtInProxies, ...proxies, ...provided])
-      if (!this.#proxies.has(proxy.name)) this.#proxies.set(proxy.name, proxy);
+    for (const proxy of [...builtInProxies, ...proxies]) this.#proxies.set(proxy.name, proxy);
+    for (const proxy of provided) if (!this.#proxies.has(proxy.name)) this.#proxies.set(proxy.name, proxy);
 
     const others = [...this.#proxies.keys()].slice(builtIn.length);
     const everything = [...groups.map(({ name }) => name), ...others, 'DIRECT', 'REJECT'];
@@ -115,6 +115,11 @@ export class Proxies {
     const chain = [name];
     for (let next = choices.get(name); next; next = choices.get(next.member)) chain.push(next.member);
     return { chain, proxy };
+  }
+
+  /** Whether the user has selected this way, at least in part. */
+  isPicked({ chain }: Way): boolean {
+    return chain.some((group, i) => i > 0 && this.#pins.get(chain[i - 1]!) === group);
   }
 
   has(name: string): boolean {
@@ -174,13 +179,14 @@ export class Proxies {
     return choice;
   }
 
-  #memberOf({ name, type, url, isFirstGone }: GroupEntry, host: string, choices: Choices): string {
+  #memberOf(group: GroupEntry, host: string, choices: Choices): string {
+    const { name, type, url } = group;
     const all = this.#members.get(name)!;
     const pin = type === 'load-balance' ? undefined : this.#pins.get(name);
     if (pin && all.includes(pin)) return pin;
     const endOf = (member: string) => this.#endOf(member, host, choices);
-    // If the selected member is gone, another proxy takes its place, but never DIRECT.
-    const members = pin || isFirstGone ? all.filter((member) => endOf(member).type !== 'direct') : all;
+    const lacksMember = group.isFirstGone || (pin && mayHoldProxies(group));
+    const members = lacksMember ? replacements(all, (member) => endOf(member).type) : all;
     if (members.length === 0) return missing.name;
     const testUrl = url || this.#testUrl;
     const delay = (member: string) => this.#delays.get(testUrl, endOf(member).name);
@@ -240,6 +246,21 @@ export class Proxies {
 
 /** Throws when the filters take too long for the configuration's own proxies. */
 export const checkFilters = (config: Config) => new Proxies(config, () => [], new Delays(), new Map(), '');
+
+/** Whether a group is for more than the built-in targets. */
+const mayHoldProxies = ({ proxies, use, includeAll, includeAllProxies, includeAllProviders }: GroupEntry) =>
+  includeAll ||
+  includeAllProxies ||
+  includeAllProviders ||
+  use.length > 0 ||
+  !proxies.every((name) => builtIn.some((known) => known === name));
+
+/** If the selected member is gone, another proxy takes its place, but never DIRECT. */
+function replacements(members: readonly string[], typeOf: (member: string) => string): readonly string[] {
+  const [first] = members.map(typeOf);
+  const unwanted = first === 'direct' ? ['direct', 'reject'] : ['direct'];
+  return members.filter((member) => !unwanted.includes(typeOf(member)));
+}
 
 const groupTypes: Readonly<Record<GroupEntry['type'], string>> = {
   select: 'Selector',

@@ -98,8 +98,8 @@ export class Router {
     // What an earlier rule was to send through a proxy must not leave directly because its target is missing, …
     const first = routes.allRules === routes.rules ? rule : await find(routes.allRules);
     if (first && first !== rule) return choose(first);
-    // … or because the core cannot tell whether that rule matches.
-    if (rule.type !== 'MATCH' || isLocal(subject.host)) return choice;
+    // … or because the core cannot tell whether that rule matches. What the user has selected counts all the same.
+    if (rule.type !== 'MATCH' || routes.proxies.isPicked(choice.way) || isLocal(subject.host)) return choice;
     for (const undecided of routes.allRules.undecided()) {
       const other = choose(undecided);
       if (other.way.proxy.type !== 'direct' && other.way.proxy.type !== 'reject') return other;
@@ -141,7 +141,7 @@ export class Router {
 
 /** Whether the target is this computer or a device beside it, which no proxy elsewhere could reach. */
 const isLocal = (host: string) =>
-  isIP(host) ? isPrivate(host) : /(^|\.)(localhost|local|lan|home\.arpa)$/.test(host);
+  isIP(host) ? isPrivate(host) : !host.includes('.') || /\.(localhost|local|lan|home\.arpa)$/.test(host);
 
 function lineFor(request: ClientRequest, choice: Choice | null): string {
   if (!choice) return endpointText(request);

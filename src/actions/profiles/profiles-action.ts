@@ -49,9 +49,8 @@ class ProfilesAction extends Action {
     } finally {
       this.set(isUpdating, false);
     }
-    if (id !== this.get(currentProfileIdProvider)) return;
-    if (showLoading) requestLists(this);
-    this.get(setupActionProvider).applyProfileDebounce();
+    if (showLoading) requestLists(this, id);
+    if (id === this.get(currentProfileIdProvider)) this.get(setupActionProvider).applyProfileDebounce();
   }
 
   async addProfileFromUrl(url: string): Promise<void> {
