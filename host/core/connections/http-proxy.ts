@@ -2,18 +2,16 @@
 import {
   createServer,
   request as send,
-  STATUS_CODES,
   type IncomingMessage,
   type Server,
   type ServerResponse,
 } from 'node:http';
 import type { Socket } from 'node:net';
-import { pipeline } from 'node:stream';
+import { Duplex } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import { readEndpoint, requestFrom, type Open } from './request.ts';
+import { maxHeaderSize, readResponse } from './site-response.ts';
 import { join } from './sockets.ts';
-
-/** In bytes. Node's own 16 KB is less than the cookies of some sites. */
-const maxHeaderSize = 256 * 1024;
 
 /** The returned server does not listen; pass it sockets by emitting "connection". */
 export function httpProxy(open: Open, timeout: number): Server {
@@ -49,42 +47,47 @@ async function forward(request: IncomingMessage, response: ServerResponse, open:
   const refuse = (status: number, text: string) => {
     if (response.headersSent) return;
     const headers = { 'Content-Type': 'text/plain; charset=utf-8', Connection: 'close' };
-    // The message must be given: a failed `writeHead` may have left an invalid one.
-    response.writeHead(status, STATUS_CODES[status]!, headers);
+    response.writeHead(status, headers);
     response.end(`${text}\n`);
   };
   if (!host) return refuse(400, 'This is a proxy: requests need an absolute http:// URL');
   const client = request.socket;
   client.setTimeout(0);
+  let site: Socket | undefined;
   try {
     const target = readEndpoint(/:\d+$/.test(host) ? host : `${host}:80`);
-    const remote = await open(requestFrom(client, target, 'HTTP', userOf(request)));
-    const onward = send({
-      method: request.method ?? 'GET',
-      path: path.startsWith('/') ? path : `/${path}`,
-      headers: withoutHopByHop(request, requestHopByHop),
-      maxHeaderSize,
-      createConnection: () => remote,
-    });
-    response.once('close', () => remote.destroy());
-    onward.on('error', (error) => refuse(502, error.message));
-    onward.once('close', () => refuse(502, 'The server sent no response'));
-    onward.once('response', (upstream) => {
-      const { statusCode = 0, statusMessage = '' } = upstream;
-      response.sendDate = false;
-      try {
-        response.writeHead(statusCode, statusMessage, withoutHopByHop(upstream, responseHopByHop));
-      } catch {
-        // Node accepts some headers from a server that it refuses to pass on.
-        return refuse(502, 'The server sent an invalid response');
-      }
-      pipeline(upstream, response, () => {});
-    });
-    if (client.destroyed) remote.destroy();
-    request.pipe(onward);
+    site = await open(requestFrom(client, target, 'HTTP', userOf(request)));
+    response.once('close', () => site?.destroy());
+    if (client.destroyed) site.destroy();
+    sendRequest(request, path.startsWith('/') ? path : `/${path}`, site);
+    const { status, reason, headers, body } = await readResponse(site, request.method);
+    response.sendDate = false;
+    response.writeHead(status, reason, withoutHopByHop(headers, responseHopByHop));
+    // Send the headers now, since an event stream may begin much later. `flushHeaders` would encode them as UTF-8.
+    response.write('', 'latin1');
+    await pipeline(body, response);
   } catch (error) {
+    site?.destroy();
     refuse(502, (error as Error).message);
   }
+}
+
+/** Node's client only writes the request. Its parser would reject responses that browsers show. */
+function sendRequest(request: IncomingMessage, path: string, site: Socket): void {
+  const connection = new Duplex({
+    read() {},
+    write: (chunk, encoding, done) => void site.write(chunk, encoding, done),
+  });
+  site.once('close', () => connection.destroy());
+  const onward = send({
+    method: request.method ?? 'GET',
+    path,
+    headers: withoutHopByHop(request.rawHeaders, requestHopByHop),
+    createConnection: () => connection,
+  });
+  // If the request cannot be sent, reading the response fails, too.
+  onward.on('error', () => {});
+  request.pipe(onward);
 }
 
 /** Hop-by-hop headers, which must not be forwarded. */
@@ -95,17 +98,14 @@ const responseHopByHop = [...hopByHop, 'proxy-authenticate', 'transfer-encoding'
 /** Kept even when `Connection` names them: without its length, a body would be read as the next request. */
 const essential = new Set(['host', 'content-length', 'transfer-encoding']);
 
-function withoutHopByHop({ headers, rawHeaders }: IncomingMessage, always: readonly string[]): string[] {
-  const named =
-    headers.connection
-      ?.toLowerCase()
-      .split(',')
-      .map((name) => name.trim()) ?? [];
+function withoutHopByHop(headers: readonly string[], always: readonly string[]): string[] {
+  const pairs = Array.from({ length: headers.length / 2 }, (_, i) => headers.slice(2 * i, 2 * i + 2));
+  const named = pairs
+    .filter(([name]) => /^connection$/i.test(name!))
+    .flatMap(([, value]) => value!.toLowerCase().split(','))
+    .map((name) => name.trim());
   const own = new Set([...always, ...named.filter((name) => !essential.has(name))]);
-  const kept: string[] = [];
-  for (let i = 0; i < rawHeaders.length; i += 2)
-    if (!own.has(rawHeaders[i]!.toLowerCase())) kept.push(rawHeaders[i]!, rawHeaders[i + 1]!);
-  return kept;
+  return pairs.filter(([name]) => !own.has(name!.toLowerCase())).flat();
 }
 
 function userOf({ headers }: IncomingMessage): string {
