@@ -168,7 +168,7 @@ describe('a start that fails ends stopped and says why', () => {
     await app.setup.updateStatus(true);
     await unblock();
     await app.expectRunning(false);
-    expect(notices()).toEqual([portInUse(app.port), 'The proxy could not be started']);
+    expect(notices()).toEqual([portInUse(app.port)]);
   });
 
   test.each([
@@ -176,7 +176,7 @@ describe('a start that fails ends stopped and says why', () => {
     ['initBrask', null, 'The core is not responding'],
     ['getConfig', null, 'The core is not responding'],
     ['setupConfig', null, 'The core is not responding'],
-    ['startListener', null, 'The proxy could not be started'],
+    ['startListener', null, 'The core is not responding'],
     ['start', false, 'The proxy could not be started'],
   ])('%s returns %s; the next start works', async (step, response, notice) => {
     await app.addProfile('A');

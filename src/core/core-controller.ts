@@ -104,8 +104,12 @@ export const coreController = {
   updateConfig: async (params: UpdateParams) =>
     textOf((await request('updateConfig', writeJson(params))) ?? ''),
 
-  /** Returns whether the core is now listening. */
-  startListener: () => isTrue('startListener'),
+  /** Returns whether the core is now listening. If not, it has logged the reason. */
+  startListener: async (): Promise<boolean> => {
+    const response = await request('startListener');
+    if (response === null) throw new NoResponse();
+    return response === true;
+  },
   /** Returns whether the core confirmed the stop. */
   stopListener: () => isTruePromptly('stopListener'),
 

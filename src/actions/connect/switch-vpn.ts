@@ -15,11 +15,15 @@ const stopsProvider = atom(() => serialQueue());
 export async function startVpn(access: Access, signal: AbortSignal): Promise<void> {
   const { get, set } = access;
   await get(stopsProvider)(() => {});
-  for (const step of [coreController.startListener, service.startVpn]) {
+  const steps = [
+    // The core has logged the reason, which is shown. An empty message adds nothing to it.
+    { run: coreController.startListener, failure: '' },
+    { run: service.startVpn, failure: currentAppLocalizations().startFailed },
+  ];
+  for (const { run, failure } of steps) {
     signal.throwIfAborted();
     if (get(suspendProvider)) return stopVpn(access);
-    // The core has already logged the reason as an error.
-    if (!(await step())) throw new Error(currentAppLocalizations().startFailed);
+    if (!(await run())) throw new Error(failure);
   }
   signal.throwIfAborted();
   set(isListeningProvider, service.isConnected);
