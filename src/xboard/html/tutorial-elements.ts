@@ -57,22 +57,22 @@ function replaceFrame(frame: Element, base: string): void {
 }
 
 /** A silent style sheet must not hold up the text: `applyStyleSheets` in the reader's script applies it once it is there. */
-function loadLater(link: Element): void {
-  link.setAttribute('data-xb-media', link.getAttribute('media') ?? 'all');
-  link.setAttribute('media', 'print');
+function loadLater(element: Element): void {
+  element.setAttribute('data-xb-media', element.getAttribute('media') ?? 'all');
+  element.setAttribute('media', 'print');
 }
 
 /** Imports are valid only at the start, where other styles can override them. */
-const leadingImport = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/)*@import url\("([^"]*)"\)([^;]*);?/;
+const leadingImport = /^(?:\s|\/\*(?:[^*]|\*(?!\/))*\*\/)*(@import url\("[^"]*"\)[^;]*;?)/;
 
 function adaptStyles(element: Element, base: string): void {
   let styles = rewriteCss(element.textContent, base);
   for (let found; (found = leadingImport.exec(styles)); styles = styles.slice(found[0].length)) {
-    const [, href = '', media = ''] = found;
-    const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href });
-    if (media.trim()) link.media = media.trim();
-    loadLater(link);
-    element.before(link);
+    // The import keeps its own conditions, and those of the element.
+    const part = element.cloneNode() as Element;
+    part.textContent = found[1]!;
+    loadLater(part);
+    element.before(part);
   }
   element.textContent = styles;
 }

@@ -39,7 +39,7 @@ test.each([
   ],
   [
     '<i></i><style media="screen">/* a */ @import "a.css" print; @import url(b.css); i{}</style>',
-    `<i></i><link rel="stylesheet" href="${site}a.css" media="print" data-xb-media="print"><link rel="stylesheet" href="${site}b.css" data-xb-media="all" media="print"><style media="screen"> i{}</style>`,
+    `<i></i><style media="print" data-xb-media="screen">@import url("${site}a.css") print;</style><style media="print" data-xb-media="screen">@import url("${site}b.css");</style><style media="screen"> i{}</style>`,
   ],
   [
     '<p>a</p><link rel="Stylesheet" href="a.css"><link rel="preload" href="a.js"><meta name="Viewport" content="a">',

@@ -95,10 +95,15 @@ function handleClicks(parts: Parts): void {
 
 /** The article's external style sheets were marked as for print, which holds up neither the text nor this script. */
 function applyStyleSheets(): void {
-  for (const link of document.querySelectorAll<HTMLLinkElement>('link[data-xb-media]')) {
-    const apply = () => (link.media = link.getAttribute('data-xb-media')!);
-    if (link.sheet) apply();
-    else link.onload = apply;
+  const sheets = document.querySelectorAll<HTMLLinkElement | HTMLStyleElement>('[data-xb-media]');
+  for (const element of sheets) {
+    const apply = () => (element.media = element.getAttribute('data-xb-media')!);
+    const isLoaded =
+      element instanceof HTMLLinkElement
+        ? element.sheet
+        : element.sheet && (element.sheet.cssRules[0] as CSSImportRule | undefined)?.styleSheet;
+    if (isLoaded) apply();
+    else element.onload = apply;
   }
 }
 
