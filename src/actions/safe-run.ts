@@ -2,6 +2,7 @@
 import { ReadError } from '../../values/record.ts';
 import type { Access } from '../common/atoms.ts';
 import { commonPrint } from '../common/app-log.ts';
+import { explainKnownErrors } from '../l10n/known-errors.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
 import { showMessage, showNotifier } from '../navigation/messages.ts';
 import { Loading, type LoadingTag } from '../providers/screen-state.ts';
@@ -14,13 +15,7 @@ interface Options {
 
 /** A `ReadError` uses its string form, which includes the path in the document. */
 export const errorText = (error: unknown): string =>
-  explainTakenPort(error instanceof Error && !(error instanceof ReadError) ? error.message : String(error));
-
-/** The core reports in English; this is the one report that users meet often and can act on. */
-const explainTakenPort = (text: string) =>
-  text.replace(/port (\d+): already in use/, (_line, port: string) =>
-    currentAppLocalizations().portInUse(port),
-  );
+  explainKnownErrors(error instanceof Error && !(error instanceof ReadError) ? error.message : String(error));
 
 export function showError(error: unknown, { title, silence = true }: Options = {}): void {
   commonPrint.log(`${title ?? ''} ===> ${errorText(error)}`, 'warning');

@@ -147,6 +147,7 @@ export const en = {
     'This software is only used for non-commercial purposes such as learning exchanges and scientific research. It is strictly prohibited to use this software for commercial purposes. Any commercial activity, if any, has nothing to do with this software.',
   disconnected: 'Disconnected',
   discoverNewVersion: 'Discover the new version',
+  diskFull: 'The disk is full',
   dnsDesc: 'Update DNS related settings',
   dnsHijacking: 'DNS hijacking',
   dnsMode: 'DNS mode',

@@ -147,6 +147,7 @@ export const ja: Messages = {
     '本ソフトウェアは、学習交流や科学研究などの非商用目的でのみ使用できます。商用目的での使用は固く禁じられています。いかなる商業活動も本ソフトウェアとは一切関係ありません。',
   disconnected: '切断済み',
   discoverNewVersion: '新しいバージョンが見つかりました',
+  diskFull: 'ストレージの空き容量がありません',
   dnsDesc: 'DNS関連の設定を変更',
   dnsHijacking: 'DNSハイジャック',
   dnsMode: 'DNSモード',

@@ -145,6 +145,7 @@ export const zhCN: Messages = {
   disclaimerDesc: '本软件仅供学习交流、科学研究等非商业用途，严禁用于商业目的。任何商业行为均与本软件无关。',
   disconnected: '已断开',
   discoverNewVersion: '发现新版本',
+  diskFull: '存储空间不足',
   dnsDesc: '修改 DNS 相关设置',
   dnsHijacking: 'DNS 劫持',
   dnsMode: 'DNS 模式',

@@ -5,6 +5,7 @@ import { holder, type Holder } from '../../common/atoms.ts';
 import { keyBetween } from '../../common/order-keys.ts';
 import { numbered } from '../../database/rows.ts';
 import type { StoredQuery } from '../../database/sqlite-file.ts';
+import { explainKnownErrors } from '../../l10n/known-errors.ts';
 import { appLocalizationsProvider } from '../../l10n/localizations.ts';
 import { showNotifier } from '../../navigation/messages.ts';
 
@@ -52,7 +53,8 @@ export const writeThrough = <T, A extends unknown[]>(
       return 'written';
     } catch (error) {
       if (before) set(target, before);
-      showNotifier(`${get(appLocalizationsProvider).saveFailed}: ${(error as Error).message}`);
+      const reason = explainKnownErrors((error as Error).message);
+      showNotifier(`${get(appLocalizationsProvider).saveFailed}: ${reason}`);
       return 'failed';
     }
   });

@@ -167,7 +167,9 @@ test('a failed sign-in keeps the previous account', async () => {
     message: '邮箱或密码错误',
   });
   const disk = fillDisk((name) => name === 'preferences.write');
-  expect(await session.signIn(boris, 'password')).toMatchObject({ message: '登录信息保存失败，请重试' });
+  expect(await session.signIn(boris, 'password')).toMatchObject({
+    message: '手机存储空间不足，请清理后重试',
+  });
   disk.free();
   expect([await signedInAs(store), store.get(profilesProvider).length]).toEqual([anna, 1]);
 });

@@ -14,6 +14,7 @@ import {
   sessionRevisionProvider,
   xboardSdkProvider,
 } from '../state.ts';
+import { diskFullText, isDiskFull } from '../subscription/disk-space.ts';
 import { subscriptionServiceProvider } from '../subscription/sync.ts';
 import { ownerKey } from '../util/encryption.ts';
 import { removePreferencesExcept } from './account-preferences.ts';
@@ -119,13 +120,15 @@ class AuthStateNotifier extends Action {
     return this.#enqueue(async () => {
       if (!isCurrent()) return superseded;
       const sdk = this.#sdk;
+      let problem = '登录信息保存失败，请重试';
       const session = await sdk
         .saveTokenForSession(token, sdk.currentAuthSession.revision)
         .catch((error: unknown) => {
           SentryBootstrap.reportSwallowed(error, 'auth token save');
+          if (isDiskFull(error)) problem = diskFullText;
           return null;
         });
-      if (!session) return failed('登录信息保存失败，请重试');
+      if (!session) return failed(problem);
       if (this.get(ownerKeyProvider)) {
         this.#forgetAccount();
         await this.#removeAccountData();

@@ -6,6 +6,7 @@ import { xboardServiceProvider } from '../panel/xboard-service.ts';
 import { injectedRaceControllerProvider } from '../state.ts';
 import { putProfile, removeProfilesExcept } from './app-profile.ts';
 import type { EncryptedSubscriptionFailure } from './attempt.ts';
+import { ampleRoom, hasRoom, isDiskFull, roomFor } from './disk-space.ts';
 import { downloadSubscription } from './download.ts';
 
 export type XbSyncOutcome =
@@ -13,6 +14,7 @@ export type XbSyncOutcome =
   /** Nobody is signed in, or the session ended meanwhile. */
   | 'skipped'
   | 'failed'
+  | 'diskFull'
   | 'authExpired'
   | 'noSubscription'
   | 'subscriptionExpired'
@@ -24,6 +26,8 @@ export interface RunResult {
   stage: 'idle' | 'get_url' | 'download_decrypt' | 'write_apply_profile' | 'complete';
   /** It failed on the network, so a retry may succeed. */
   canRetry?: boolean;
+  /** If the disk is full: the bytes that must become free. */
+  missingRoom?: number;
   /** The subscription endpoints that were known to it, if it succeeded. */
   endpoints?: readonly BootstrapEndpoint[];
 }
@@ -68,9 +72,18 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
     return { outcome, stage: 'download_decrypt', canRetry: download.failure === 'network' };
   }
 
+  const diskFull = (missingRoom: number): RunResult => ({
+    outcome: 'diskFull',
+    stage: 'write_apply_profile',
+    missingRoom,
+  });
+  // A part of it might still fit, and the app could not use that.
+  const room = roomFor(download.bytes);
+  if (!(await hasRoom(room))) return diskFull(room);
   try {
     await putProfile(access, { owner, bytes: download.bytes, isCurrent });
   } catch (error) {
+    if (isDiskFull(error)) return diskFull(ampleRoom);
     if (isCurrent())
       SentryBootstrap.reportSwallowed(error, 'subscription putProfile (saveFile/validateConfig)');
     return { outcome: 'failed', stage: 'write_apply_profile' };

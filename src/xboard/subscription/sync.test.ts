@@ -3,6 +3,7 @@ import { bridge } from '../../../bridge/client.ts';
 import { gigabyte } from '../../../sample/data.ts';
 import { bootstrapDocument, subscriptionDocument } from '../../../sample/documents.ts';
 import { testSiteUrl } from '../../../sample/lines.ts';
+import { fillDisk } from '../../../testing/full-disk.ts';
 import { holdCall } from '../../../testing/hold-call.ts';
 import { startPanelApp } from '../../../testing/panel/panel-app.ts';
 import { signIn } from '../../../testing/panel/start-module.ts';
@@ -16,7 +17,10 @@ import { service } from '../../core/service.ts';
 import { currentProfileProvider } from '../../providers/current-profile.ts';
 import { initProvider } from '../../providers/running.ts';
 import { currentProfileIdProvider, patchBraskConfigProvider } from '../../providers/settings.ts';
+import { userProfileProvider } from '../panel/account-data.ts';
 import { authStateNotifierProvider } from '../session/session.ts';
+import { connectBlockProvider } from '../shell/home/connect-gate.ts';
+import { unavailableReasonProvider } from '../shell/nodes/unavailable-reason.ts';
 import { injectedRaceControllerProvider } from '../state.ts';
 import { day } from '../util/interval.ts';
 import { isSyncingProvider, lastSyncOutcomeProvider, subscriptionServiceProvider } from './sync.ts';
@@ -224,6 +228,29 @@ test('a network failure is retried after 3 and 10 seconds, or at once on request
   expect(await syncsAfter(() => subscription.retryNow())).toBe(true);
   expect(await syncsAfter(() => subscription.retryNow())).toBe(false);
   expect(await wait(day)).toBe(false);
+});
+
+test('a full disk is named, not the plan or the network, and there is a sync once it has room', async () => {
+  const { panel, store, subscription, path } = await startApp();
+  store.set(initProvider, true);
+  panel.data.accounts[0]!.expiredAt = 1;
+  await signIn(store, anna);
+  expect(await subscription.sync()).toBe('subscriptionExpired');
+
+  panel.data.accounts[0]!.expiredAt = null;
+  await store.set(userProfileProvider);
+  const disk = fillDisk((name) => name === 'file.write');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  expect(await subscription.sync()).toBe('diskFull');
+  expect(store.get(unavailableReasonProvider)).toBe('diskFull');
+  expect(store.get(connectBlockProvider)?.message).toContain('存储空间不足');
+
+  disk.free();
+  panel.requests.length = 0;
+  vi.advanceTimersByTime(5000);
+  await expect.poll(() => store.get(lastSyncOutcomeProvider)).toBe('ok');
+  expect(store.get(connectBlockProvider)).toBeNull();
+  expect(panel.received(path)).toHaveLength(1);
 });
 
 test('a resume syncs once in 24 hours, and again in a new session or when the clock went back', async () => {

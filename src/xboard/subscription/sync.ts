@@ -9,16 +9,24 @@ import {
   sessionRevisionProvider,
 } from '../state.ts';
 import { removeProfilesExcept } from './app-profile.ts';
+import { hasRoom } from './disk-space.ts';
 import { runSync, type RunResult, type XbSyncOutcome } from './sync-run.ts';
 
 export type { XbSyncOutcome };
 
 export const isSyncingProvider = holder(false);
 
+/** Whether the last sync found no room for the subscription. */
+export const isDiskFullProvider = holder(false);
+
 /** What the panel last said in this session. Failed and skipped syncs say nothing about the plan, and do not count. */
-export const lastSyncOutcomeProvider = holder<Exclude<XbSyncOutcome, 'failed' | 'skipped'> | null>(null);
+export const lastSyncOutcomeProvider = holder<Exclude<
+  XbSyncOutcome,
+  'failed' | 'diskFull' | 'skipped'
+> | null>(null);
 
 const retryDelays = [3000, 10_000];
+const diskCheckInterval = 5000;
 
 const urlsOf = (endpoints: readonly { url: string }[]) =>
   endpoints
@@ -71,6 +79,7 @@ class SessionSync {
     this.#ended.abort();
     this.#cancelRetry();
     this.#access.set(isSyncingProvider, false);
+    this.#access.set(isDiskFullProvider, false);
     this.#access.set(lastSyncOutcomeProvider, null);
   }
 
@@ -96,9 +105,15 @@ class SessionSync {
     commonPrint.log(
       `[Subscription] sync stage=${result.stage} result=${outcome} ms=${Date.now() - start} retry=${this.#retries}`,
     );
+    if (this.#ended.signal.aborted) return outcome;
     if (outcome === 'failed' && result.canRetry) this.#scheduleRetry();
-    if (!this.#ended.signal.aborted) this.#access.set(isSyncingProvider, false);
-    if (outcome !== 'failed' && outcome !== 'skipped') this.#access.set(lastSyncOutcomeProvider, outcome);
+    if (outcome === 'diskFull') this.#retryWhenRoom(result.missingRoom!);
+    this.#access.set(isSyncingProvider, false);
+    this.#access.set(isDiskFullProvider, outcome === 'diskFull');
+    // The panel has sent a subscription, so what it said before no longer holds.
+    if (outcome === 'diskFull') this.#access.set(lastSyncOutcomeProvider, null);
+    else if (outcome !== 'failed' && outcome !== 'skipped')
+      this.#access.set(lastSyncOutcomeProvider, outcome);
     return outcome;
   }
 
@@ -118,6 +133,18 @@ class SessionSync {
   #scheduleRetry(): void {
     const delay = retryDelays[this.#retries];
     if (delay !== undefined) this.#retryTimer = setTimeout(() => this.retryNow(), delay);
+  }
+
+  /** Looks at the disk only, so that waiting costs no traffic. */
+  #retryWhenRoom(missingRoom: number): void {
+    const check = async () => {
+      const isFree = await hasRoom(missingRoom);
+      // Another sync may have started meanwhile.
+      if (timer !== this.#retryTimer) return;
+      if (isFree) this.retryNow();
+      else this.#retryWhenRoom(missingRoom);
+    };
+    const timer = (this.#retryTimer = setTimeout(() => void check(), diskCheckInterval));
   }
 
   #cancelRetry(): void {

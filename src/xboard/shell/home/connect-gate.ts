@@ -7,12 +7,14 @@ import { currentProfileProvider } from '../../../providers/current-profile.ts';
 import { loadingProvider } from '../../../providers/screen-state.ts';
 import { activeProfileIdProvider } from '../../../providers/setup-input.ts';
 import { authStateProvider } from '../../state.ts';
-import { isSyncingProvider } from '../../subscription/sync.ts';
+import { diskFullText } from '../../subscription/disk-space.ts';
+import { isDiskFullProvider, isSyncingProvider } from '../../subscription/sync.ts';
 import { XbNodesAdapter } from '../nodes/node-groups.ts';
 
 const blocks = {
   notLoggedIn: { message: '请先登录账号后再连接', icon: infoIcon },
   preparing: { message: '正在准备线路，请稍候…', icon: hourglassIcon },
+  diskFull: { message: diskFullText, icon: warningIcon },
   noNodes: { message: '当前无可用线路，请前往「节点」刷新或购买套餐', icon: warningIcon },
 };
 
@@ -24,7 +26,8 @@ export const connectBlockProvider = atom((get) => {
   const profile = get(currentProfileProvider);
   if (profile && (get(activeProfileIdProvider) !== profile.id || get(loadingProvider('proxies'))))
     return null;
-  return get(isSyncingProvider) ? blocks.preparing : blocks.noNodes;
+  if (get(isSyncingProvider)) return blocks.preparing;
+  return get(isDiskFullProvider) ? blocks.diskFull : blocks.noNodes;
 });
 
 /** For a start that did not come from the orb and found no profile. */

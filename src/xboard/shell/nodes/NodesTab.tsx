@@ -3,8 +3,10 @@ import { useAtomValue, useStore } from 'jotai';
 import { useState } from 'react';
 import { requestLists } from '../../../actions/connect/refresh-lists.ts';
 import type { Access } from '../../../common/atoms.ts';
+import { currentProfileIdProvider } from '../../../providers/settings.ts';
 import { userProfileProvider } from '../../panel/account-data.ts';
 import { authStateProvider, sessionRevisionProvider } from '../../state.ts';
+import { diskFullText } from '../../subscription/disk-space.ts';
 import { subscriptionServiceProvider, type XbSyncOutcome } from '../../subscription/sync.ts';
 import { PullToRefresh } from '../../widgets/PullToRefresh.tsx';
 import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
@@ -69,6 +71,7 @@ function useChosenGroup(target: XbLine | null) {
 }
 
 const outcomeMessages: Partial<Record<XbSyncOutcome, string>> = {
+  diskFull: diskFullText,
   subscriptionExpired: '套餐已过期，请前往续费 / 购买',
   trafficExhausted: '本周期流量已用尽，请购买流量包或更改套餐',
   noSubscription: '当前套餐无可用线路，请购买套餐',
@@ -80,7 +83,7 @@ async function refreshNodes(access: Access): Promise<void> {
   const session = get(sessionRevisionProvider);
   // A plan that was renewed elsewhere would otherwise still count as expired.
   void set(userProfileProvider);
-  requestLists(access);
+  requestLists(access, get(currentProfileIdProvider));
   const outcome = await get(subscriptionServiceProvider).sync({ force: true });
   if (outcome !== 'ok' && session === get(sessionRevisionProvider))
     XbCenterToast.showBrief(outcomeMessages[outcome] ?? '刷新失败，请稍后重试');

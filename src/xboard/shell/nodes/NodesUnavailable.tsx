@@ -8,6 +8,7 @@ import warningIcon from '@material-design-icons/svg/round/warning_amber.svg?raw'
 import { useAtomValue } from 'jotai';
 import { useNavigator } from '../../../navigation/NavigatorView.tsx';
 import { userProfileProvider } from '../../panel/account-data.ts';
+import { diskFullText } from '../../subscription/disk-space.ts';
 import { pushXbPage } from '../../widgets/XbBrandScaffold.tsx';
 import { XbEmptyState, XbErrorRetry } from '../../widgets/XbEmptyState.tsx';
 import { XbLoading } from '../../widgets/XbSpinner.tsx';
@@ -35,6 +36,7 @@ export function NodesUnavailable({ reason, onGoToMine, onRetry }: NodesUnavailab
   if (reason === 'loading') return <XbLoading />;
   if (reason === 'loadFailed')
     return <XbErrorRetry message="线路加载失败，请检查网络后重试" onRetry={onRetry} />;
+  if (reason === 'diskFull') return <XbErrorRetry message={diskFullText} onRetry={onRetry} />;
   if (reason === 'exhausted') return <ExhaustedNodes />;
   return (
     <XbEmptyState

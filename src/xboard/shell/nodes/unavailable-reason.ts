@@ -7,10 +7,10 @@ import { coreStatusProvider, initProvider } from '../../../providers/running.ts'
 import { loadingProvider } from '../../../providers/screen-state.ts';
 import { failedProfileProvider, activeProfileIdProvider } from '../../../providers/setup-input.ts';
 import { userProfileProvider } from '../../panel/account-data.ts';
-import { isSyncingProvider, lastSyncOutcomeProvider } from '../../subscription/sync.ts';
+import { isDiskFullProvider, isSyncingProvider, lastSyncOutcomeProvider } from '../../subscription/sync.ts';
 import { XbNodesAdapter } from './node-groups.ts';
 
-export type UnavailableReason = 'noLines' | 'exhausted' | 'loading' | 'loadFailed';
+export type UnavailableReason = 'noLines' | 'exhausted' | 'loading' | 'loadFailed' | 'diskFull';
 
 /** Null when there are nodes and the plan allows their use. */
 export const unavailableReasonProvider = derived(
@@ -33,6 +33,6 @@ function emptyListReason(get: Getter): UnavailableReason {
   if (get(isSyncingProvider) || get(loadingProvider('proxies')) || !get(initProvider)) return 'loading';
   const id = get(currentProfileProvider)?.id;
   if (id === undefined || id === get(failedProfileProvider) || get(coreStatusProvider) === 'disconnected')
-    return 'loadFailed';
+    return get(isDiskFullProvider) ? 'diskFull' : 'loadFailed';
   return id === get(activeProfileIdProvider) ? 'noLines' : 'loading';
 }
