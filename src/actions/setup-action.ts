@@ -25,7 +25,7 @@ import { startVpn, stopVpn } from './connect/switch-vpn.ts';
 import { proxiesActionProvider } from './proxies-action.ts';
 import { safeRun, showError } from './safe-run.ts';
 
-/** Says why there is nothing to start. The panel's shell replaces it, because nobody can add a profile there. */
+/** Says why there is nothing to start. A panel with a shell replaces it at start-up, since nobody can add a profile there. */
 export const noProfileTextProvider = holder(atom((get) => get(appLocalizationsProvider).nullProfileDesc));
 
 class SetupAction extends Action {

@@ -1,4 +1,5 @@
 /** Starts the panel module: crash reports first, then what is on the device, then what the network adds. */
+import { noProfileTextProvider } from '../actions/setup-action.ts';
 import { commonPrint } from '../common/app-log.ts';
 import type { Store } from '../common/atoms.ts';
 import { showDisclaimer } from '../navigation/messages.ts';
@@ -20,6 +21,7 @@ import { panelManager } from './panel-manager.ts';
 import { openOrderPrefix } from './session/account-preferences.ts';
 import { authStateNotifierProvider } from './session/session.ts';
 import { createTokenStorage } from './session/token-storage.ts';
+import { noProfileReasonProvider } from './shell/home/connect-gate.ts';
 import {
   apiEndpointProvider,
   bootstrapReadyProvider,
@@ -61,6 +63,7 @@ async function bootstrap(store: Store): Promise<void> {
   await guarded('auth restore failed', () => store.get(authStateNotifierProvider).restore());
   await SubscriptionTriggers.start(store);
   panelManager(store, race);
+  if (xboardConfig().shellEnabled) store.set(noProfileTextProvider, noProfileReasonProvider);
   applyDefaults(store);
   SentryBootstrap.setTag('bootstrap.stage', 'sync_done');
 }
