@@ -4,8 +4,8 @@ import { HttpRequest } from '../../bridge/contract.ts';
 const secretHeaders = new Set(['authorization', 'cookie', 'proxy-authorization', 'host']);
 
 /**
- * Returns the next request, or null if the response is final: not a redirect, one to an invalid URL, or one that would
- * send the body to another server. The body of a login holds the password.
+ * Returns the next request, or null if the response is final: not a redirect, one to an invalid URL, or one that the body
+ * must not follow.
  */
 export function redirected(
   request: HttpRequest,
@@ -21,8 +21,7 @@ export function redirected(
   const url = new URL(target, from);
   const becomesGet =
     (status === 303 && request.method !== 'HEAD') || (status < 303 && request.method === 'POST');
-  const hasBody = request.body !== null || request.bodyFile !== null;
-  if (hasBody && !becomesGet && url.origin !== from.origin && !isUpgrade(from, url)) return null;
+  if (!becomesGet && !mayBodyFollow(request, from, url)) return null;
   const keeps = ([name = '', value = '']: readonly string[]) =>
     // A digest names the URL it was made for, and servers reject it at any other.
     !(/^authorization$/i.test(name) && /^digest /i.test(value)) &&
@@ -34,6 +33,16 @@ export function redirected(
     headers: request.headers.filter(keeps),
     ...(becomesGet && { method: 'GET', body: null, bodyFile: null }),
   });
+}
+
+/**
+ * A body may hold a password, so it stays on its server. A file is an upload, which the server may have stored elsewhere.
+ * Nothing that was encrypted is sent on in the clear.
+ */
+function mayBodyFollow({ body, bodyFile }: HttpRequest, from: URL, to: URL): boolean {
+  if (from.origin === to.origin || (body === null && bodyFile === null)) return true;
+  if (from.protocol === 'https:' && to.protocol !== 'https:') return false;
+  return bodyFile !== null || isUpgrade(from, to);
 }
 
 /** From http to https on the same server, with the default ports. */

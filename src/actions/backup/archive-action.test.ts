@@ -1,3 +1,4 @@
+import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
 import { DavServer, digestChallenge } from '../../../testing/dav-server.ts';
@@ -92,6 +93,29 @@ test('the login does not follow a redirect to another server', async () => {
   onTestFinished(() => front.stop());
   const store = storeFor({ uri: `http://127.0.0.1:${front.port}` });
   expect(await store.get(archiveActionProvider).isServerReachable()).toBe(false);
+});
+
+test('a server may keep its files elsewhere, where the login does not follow', async () => {
+  let stored: Buffer | undefined;
+  const logins: unknown[] = [];
+  const storage = await startSite((request, response) => {
+    logins.push(request.headers.authorization);
+    void buffer(request).then((body) => {
+      if (request.method === 'PUT') stored = body;
+      response.end(request.method === 'GET' ? stored : undefined);
+    });
+  });
+  const front = await startSite(({ method, headers }, response) => {
+    response.setHeader('WWW-Authenticate', challenges.basic);
+    response.setHeader('Location', `http://127.0.0.1:${storage.port}/`);
+    response.writeHead(!headers.authorization ? 401 : method === 'MKCOL' ? 201 : 307).end();
+  });
+  onTestFinished(() => [front, storage].forEach((site) => site.stop()));
+  const action = storeFor({ uri: `http://127.0.0.1:${front.port}` }).get(archiveActionProvider);
+  await action.backupToServer();
+  await action.restoreFromServer('all');
+  expect(shownMessages()).toEqual([['Backup', 'Backup success'], ['Restore', 'Restore success']]); // prettier-ignore
+  expect(logins).toEqual([undefined, undefined]);
 });
 
 test('server rejections are shown, and nothing is restored', async () => {
