@@ -33,12 +33,16 @@ const textOrBytes = kind<string | Uint8Array>({
 export const Statement = record('Statement', { sql: text, values: list(json).or([]) });
 export type Statement = Of<typeof Statement>;
 
-/** Timeouts in milliseconds; 0 disables one. `idle` limits each pause in the response, `total` all of it. */
+/**
+ * Timeouts in milliseconds; 0 disables one. `idle` limits each pause in the response, `total` all of it, and `trickle` how
+ * long the response may bring less than a kilobyte a second.
+ */
 export const HttpTimeouts = record('HttpTimeouts', {
   connect: int.or(0),
   send: int.or(0),
   idle: int.or(0),
   total: int.or(0),
+  trickle: int.or(0),
 });
 export type HttpTimeouts = Of<typeof HttpTimeouts>;
 

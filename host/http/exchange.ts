@@ -1,8 +1,14 @@
 /** One HTTP request and its response, over a dedicated connection. */
 import { addAbortSignal, Readable } from 'node:stream';
 import { Agent, ProxyAgent, type Dispatcher } from 'undici';
-import { BridgeError, type HttpRequest } from '../../bridge/contract.ts';
+import {
+  BridgeError,
+  type BridgeErrorCode,
+  type HttpRequest,
+  type HttpTimeouts,
+} from '../../bridge/contract.ts';
 import type { RequestBody } from './request-body.ts';
+import { SpeedCheck } from './speed-check.ts';
 
 export interface Exchange {
   status: number;
@@ -20,24 +26,21 @@ export function exchange(
 ): Promise<Exchange> {
   const { timeouts } = request;
   const agent = connectionFor(request, url);
+  const speed = new SpeedCheck(timeouts.trickle);
   let controller: Dispatcher.DispatchController | null = null;
   let timer: NodeJS.Timeout | undefined;
+  const fail = (stage: Stage) => body.destroy(timeoutError(stage, url, timeouts[stage]));
   /** Replaces the running timeout with that of the next stage. */
-  const startTimeout = (milliseconds: number, code: TimeoutCode) => {
+  const startTimeout = (stage: Stage) => {
     clearTimeout(timer);
-    if (milliseconds > 0)
-      timer = setTimeout(() => body.destroy(timeoutError(code, url, milliseconds)), milliseconds);
+    if (timeouts[stage] > 0) timer = setTimeout(fail, timeouts[stage], stage);
   };
   const total =
-    timeouts.total > 0
-      ? setTimeout(
-          () => body.destroy(timeoutError('total-timeout', url, timeouts.total)),
-          started + timeouts.total - performance.now(),
-        )
-      : undefined;
+    timeouts.total > 0 ? setTimeout(fail, started + timeouts.total - performance.now(), 'total') : undefined;
   const body = new Readable({
     read() {
-      startTimeout(timeouts.idle, 'idle-timeout');
+      startTimeout('idle');
+      speed.wait();
       controller?.resume();
     },
     destroy(error, done) {
@@ -51,15 +54,15 @@ export function exchange(
 
   async function* chunks(sent: RequestBody) {
     for await (const chunk of sent.chunks()) {
-      startTimeout(timeouts.send, 'send-timeout');
+      startTimeout('send');
       yield chunk;
     }
-    startTimeout(timeouts.idle, 'idle-timeout');
+    startTimeout('idle');
   }
 
   return new Promise((resolve, reject) => {
     body.on('error', reject);
-    startTimeout(timeouts.connect, 'connect-timeout');
+    startTimeout('connect');
     agent.dispatch(
       {
         origin: url.origin,
@@ -73,7 +76,7 @@ export function exchange(
       {
         onRequestStart(started) {
           controller = started;
-          if (!content) startTimeout(timeouts.idle, 'idle-timeout');
+          if (!content) startTimeout('idle');
         },
         onResponseStart(_, status, headers) {
           if (status < 200) return;
@@ -82,7 +85,8 @@ export function exchange(
         },
         onResponseData(_, chunk) {
           clearTimeout(timer);
-          if (!body.push(chunk)) controller?.pause();
+          if (speed.isTooSlow(chunk.length)) fail('trickle');
+          else if (!body.push(chunk)) controller?.pause();
         },
         onResponseEnd() {
           clearTimeout(timer);
@@ -127,15 +131,18 @@ const pairs = (headers: Record<string, string | string[] | undefined>) =>
     [values ?? []].flat().map((value): [string, string] => [name, value]),
   );
 
-type TimeoutCode = 'connect-timeout' | 'send-timeout' | 'idle-timeout' | 'total-timeout';
+type Stage = Exclude<keyof HttpTimeouts, '$kind'>;
 
-function timeoutError(code: TimeoutCode, url: URL, milliseconds: number) {
-  const what = {
-    'connect-timeout': 'could not be reached for',
-    'send-timeout': 'accepted no data for',
-    'idle-timeout': 'sent nothing for',
-    'total-timeout': 'did not finish its response within',
-  }[code];
+const timeoutTexts: Record<Stage, [BridgeErrorCode, what: string]> = {
+  connect: ['connect-timeout', 'could not be reached for'],
+  send: ['send-timeout', 'accepted no data for'],
+  idle: ['idle-timeout', 'sent nothing for'],
+  total: ['total-timeout', 'did not finish its response within'],
+  trickle: ['total-timeout', 'sent less than a kilobyte a second for'],
+};
+
+function timeoutError(stage: Stage, url: URL, milliseconds: number) {
+  const [code, what] = timeoutTexts[stage];
   return new BridgeError(code, `${url.hostname} ${what} ${milliseconds / 1000} seconds`);
 }
 

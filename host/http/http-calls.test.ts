@@ -148,7 +148,7 @@ test('the network is read only as fast as the page reads, and cancelling closes 
 
 /** A port that nothing listens on. */
 const unused = 1;
-const within = (stage: 'connect' | 'send' | 'idle' | 'total') => ({
+const within = (stage: 'connect' | 'send' | 'idle' | 'total' | 'trickle') => ({
   timeouts: HttpTimeouts({ [stage]: 150 }),
 });
 
@@ -191,6 +191,7 @@ test('each kind of failure has its own error code', async () => {
     ['idle-timeout', fetchAll(at(silent), { method: 'POST', body: 'x', ...within('idle') })],
     ['idle-timeout', fetchAll(stalled, within('idle'))],
     ['total-timeout', fetchAll(dripping, within('total'))],
+    ['total-timeout', fetchAll(dripping, within('trickle'))],
     ['interrupted', fetchAll(at(rude))],
     ['interrupted', fetchAll(short)],
     ['interrupted', fetchAll(toNowhere)],
@@ -207,6 +208,20 @@ test('each kind of failure has its own error code', async () => {
     result.status === 'rejected' ? (result.reason as { code: string }).code : result.value,
   );
   expect(codes).toEqual(cases.map(([code]) => code));
+});
+
+test('a steady response may take any time', async () => {
+  const url = await serve((_, response) => {
+    let left = 30;
+    const timer = setInterval(() => {
+      response.write('x'.repeat(10_000));
+      if (--left > 0) return;
+      clearInterval(timer);
+      response.end();
+    }, 20);
+  });
+  const { body } = await bridge.fetch(HttpRequest({ url, ...within('trickle') }));
+  expect(await textOf(body)).toHaveLength(300_000);
 });
 
 test('a cancelled request ends at once', async () => {

@@ -20,13 +20,13 @@ test('the SDK throws before initialize, and only the first successful initialize
   expect(sdk.httpService.baseUrl).toBe('https://panel.example');
 });
 
-test('each attempt is limited: five seconds to connect, to send and between bytes, 15 for all', async () => {
+test('each attempt is limited: five seconds to connect, to send and between bytes, ten of a trickle', async () => {
   const sdk = new XBoardSDK();
   const send = vi.fn(async () => ({ status: 200, text: async () => '{}' }));
   await sdk.initialize({ ...options, http: () => ({ send }) });
   await sdk.config.getConfig();
   expect(send.mock.lastCall).toMatchObject([
-    { timeouts: { connect: 5000, send: 5000, idle: 5000, total: 15_000 } },
+    { timeouts: { connect: 5000, send: 5000, idle: 5000, total: 0, trickle: 10_000 } },
   ]);
 });
 

@@ -9,7 +9,7 @@ import type { Credentials, TokenManager } from '../token-manager.ts';
 import { readResponse, type ApiResponse, type Exchange } from './response.ts';
 import { authorize, bearerHeader, checkOrigin, checkSession, endExpiredSession } from './authorization.ts';
 import type { JsonObject } from './json.ts';
-import { maxRetries, waitBeforeRetry, type Repeat } from './retry.ts';
+import { maxRetries, retryPeriod, waitBeforeRetry, type Repeat } from './retry.ts';
 import { Secrets } from './secrets.ts';
 
 /**
@@ -43,8 +43,9 @@ const timeouts: Required<HttpSending>['timeouts'] = {
   connect: 5000,
   send: 5000,
   idle: 5000,
+  total: 0,
   // A blocked line may deliver a byte now and then.
-  total: 15_000,
+  trickle: 10_000,
 };
 
 export class HttpService {
@@ -93,12 +94,14 @@ export class HttpService {
     logger.debug(`[XBoardSDK] 📡 ${method} ${redactUrls(this.#baseUrl)}${barePath}`);
     let credentials: Credentials | null = null;
     let neverSent = true;
+    const start = performance.now();
     for (let retries = 0; ; retries += 1) {
       credentials = await authorize(tokens, path, credentials);
       this.secrets.learn(credentials);
       const outcome = await this.#send({ ...request, headers: [...headers, ...bearerHeader(credentials)] });
       neverSent &&= outcome instanceof HttpFailure && outcome.neverSent;
-      const pause = waitBeforeRetry(outcome, repeat, retries);
+      const isLate = performance.now() - start > retryPeriod;
+      const pause = isLate ? null : waitBeforeRetry(outcome, repeat, retries);
       if (pause === null) {
         checkSession(tokens, credentials);
         const secrets = this.secrets.with(data);

@@ -5,6 +5,8 @@ import { HttpFailure, type HttpFailureKind } from '../../common/http/http.ts';
 export type Repeat = 'always' | 'unsent' | 'never';
 
 export const maxRetries = 2;
+/** No retry starts later, in milliseconds: without a network, each attempt may take two ways and twice the time. */
+export const retryPeriod = 15_000;
 
 /** Not 'total-timeout': an endpoint that trickles would hold the user three times as long. Another one may do better. */
 const transientKinds = new Set<HttpFailureKind>([

@@ -18,7 +18,7 @@ const nextUrlsKey = 'xb_next_bootstrap_urls_v1';
 
 /** All in milliseconds. */
 const stepTimeout = 5000;
-const responseTimeout = 10_000;
+const trickleTimeout = 10_000;
 const fetchBudget = 30_000;
 const maxBodyLength = 10 * 1024 * 1024;
 const retriedFailures: readonly HttpFailureKind[] = [
@@ -98,7 +98,7 @@ function unusable(url: string, reason: string): Error {
 /** Tries a second time after a network failure. */
 async function download(access: Access, url: string, signal: AbortSignal): Promise<Uint8Array> {
   const attempt = async () => {
-    const http = createReleaseHttpClient(access, stepTimeout, { total: responseTimeout });
+    const http = createReleaseHttpClient(access, stepTimeout, { trickle: trickleTimeout });
     const response = await http.send({ url, signal });
     if (response.ok) return response.bytes(maxBodyLength);
     await response.cancel();

@@ -4,11 +4,14 @@ import { isPanelResponse } from '../../panelkit/http/response.ts';
 import { moduleLifetimeProvider } from '../state.ts';
 import { createEndpointHttpClient } from '../util/release-http.ts';
 
+/** In milliseconds, for the whole response. */
+const timeout = 5000;
+
 export async function probeEndpoint(access: Access, baseUrl: string): Promise<boolean> {
   const { signal } = access.get(moduleLifetimeProvider);
   const url = `${baseUrl}/api/v1/guest/comm/config`;
   try {
-    const response = await createEndpointHttpClient(access).send({ url, signal });
+    const response = await createEndpointHttpClient(access, { total: timeout }).send({ url, signal });
     // A blocked connection often delivers the headers and then stalls, and a parked domain has a page for every path.
     const body = new TextDecoder().decode(await response.bytes(1024 * 1024));
     // A redirect to another origin drops the token, so signed-in calls would fail there.

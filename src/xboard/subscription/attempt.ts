@@ -35,6 +35,7 @@ const failureByCode = new Map<number | null, EncryptedSubscriptionFailure>([
 
 const encryptionLabel = 'lumvane-subscription-1';
 const maxBodySize = 16 * 1024 * 1024;
+const timeouts = { idle: 5000, trickle: 10_000 };
 
 const parseUrl = (text: string) => {
   const url = URL.canParse(text) ? new URL(text) : null;
@@ -86,7 +87,7 @@ function unusable(url: string, reason: string): 'decryptFailed' {
 
 async function fetchBody(access: Access, url: string, signal: AbortSignal) {
   try {
-    const response = await createEndpointHttpClient(access).send({ url, signal });
+    const response = await createEndpointHttpClient(access, timeouts).send({ url, signal });
     const body = await response.bytes(maxBodySize);
     return response.ok ? body : failureOf(response.status, body);
   } catch (error) {

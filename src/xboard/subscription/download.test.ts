@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { subscriptionDocument } from '../../../sample/documents.ts';
 import { startPanel, type Panel } from '../../../testing/panel/start-panel.ts';
 import { subscriptionPath } from '../../../testing/panel/synced-profiles.ts';
@@ -72,13 +72,16 @@ test.each([
 });
 
 test('endpoints that return garbage or nothing do not keep a later one from serving', async () => {
-  const [silent, garbage, good] = [
-    await endpoint(200, usable),
-    await endpoint(200, '???'),
-    await endpoint(200, usable),
-  ];
-  silent.fail(path, 'silent');
-  const result = await download([silent, garbage, good]);
+  const silent = [await endpoint(200, usable), await endpoint(200, usable)];
+  for (const each of silent) each.fail(path, 'silent');
+  const [garbage, good] = [await endpoint(200, '???'), await endpoint(200, usable)];
+  disableTimeouts();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const downloading = download([...silent, garbage, good]);
+  await Promise.all(silent.map((each) => each.arrival(path)));
+  vi.advanceTimersByTime(5000);
+  const result = await downloading;
   expect(result.ok && [result.endpoint?.url, Buffer.from(result.bytes).toString()]).toEqual([
     good.url,
     'proxies: []',

@@ -1,7 +1,7 @@
-/** Downloads the subscription from its endpoints, two at a time, and takes the first usable response. */
+/** Downloads the subscription from its endpoints, two at first, and takes the first usable response. */
 import { commonPrint } from '../../common/app-log.ts';
 import type { Access } from '../../common/atoms.ts';
-import { deferred } from '../../common/timing.ts';
+import { deferred, withTimeout } from '../../common/timing.ts';
 import type { BootstrapEndpoint } from '../endpoints/bootstrap-document.ts';
 import {
   encryptedSubscriptionUrl,
@@ -23,7 +23,9 @@ type Candidate = BootstrapEndpoint | null;
 type Success = { ok: true; bytes: Uint8Array; endpoint: Candidate };
 type Result = Success | { ok: false; failure: EncryptedSubscriptionFailure };
 
+/** Both in milliseconds. */
 const totalBudget = 40_000;
+const headStart = 5000;
 
 export async function downloadSubscription(access: Access, request: Request): Promise<Result> {
   const tiers = tiersOf(request);
@@ -66,24 +68,36 @@ async function runTier(
   const timer = setTimeout(finish, budget, null);
   request.signal.addEventListener('abort', () => finish(null), { signal });
 
+  /** Returns whether the tier has ended. */
+  async function attempt(position: number, endpoint: Candidate): Promise<boolean> {
+    const start = Date.now();
+    const url = encryptedSubscriptionUrl(request.subscribeUrl, endpoint?.url);
+    const outcome = url ? await fetchCandidate(access, url, signal) : 'noSubscribeUrl';
+    if (signal.aborted) return true;
+    const isFailure = typeof outcome === 'string';
+    commonPrint.log(
+      `[Subscription] download group=${index} candidate=${position} region=${endpoint?.region ?? 'original'}` +
+        ` ms=${Date.now() - start} result=${isFailure ? outcome : 'ok'}`,
+    );
+    if (isFailure) seen.add(outcome);
+    else finish({ ok: true, bytes: outcome, endpoint });
+    return !isFailure;
+  }
+
   // Both workers take from this one iterator.
   const waiting = candidates.entries();
+  const attempts: Promise<boolean>[] = [];
   async function work(): Promise<void> {
     for (const [position, endpoint] of waiting) {
-      const start = Date.now();
-      const url = encryptedSubscriptionUrl(request.subscribeUrl, endpoint?.url);
-      const outcome = url ? await fetchCandidate(access, url, signal) : 'noSubscribeUrl';
-      if (signal.aborted) return;
-      const isFailure = typeof outcome === 'string';
-      commonPrint.log(
-        `[Subscription] download group=${index} candidate=${position} region=${endpoint?.region ?? 'original'}` +
-          ` ms=${Date.now() - start} result=${isFailure ? outcome : 'ok'}`,
-      );
-      if (!isFailure) return finish({ ok: true, bytes: outcome, endpoint });
-      seen.add(outcome);
+      const current = attempt(position, endpoint);
+      attempts.push(current);
+      // A slow network may need longer for a large subscription, which must not keep the next endpoint waiting.
+      if (await withTimeout(current, () => signal.aborted, headStart)) return;
     }
   }
-  Promise.all([work(), work()]).then(() => finish(null), reject);
+  Promise.all([work(), work()])
+    .then(() => Promise.all(attempts))
+    .then(() => finish(null), reject);
 
   try {
     return await result;

@@ -24,9 +24,6 @@ export const createReleaseHttpClient = (
   timeouts: Partial<HttpTimeouts> = {},
 ) => asBrowser(get(httpProvider), { connect: timeout, send: timeout, idle: timeout, ...timeouts });
 
-/**
- * For the provider's endpoints, which have five seconds for the whole response. Connecting gets less of it: only a
- * failure to connect through the selected line is followed by a direct attempt.
- */
-export const createEndpointHttpClient = ({ get }: Get) =>
-  asBrowser(get(providerHttpProvider), { connect: 4000, total: 5000 });
+/** For the provider's endpoints. Only a failure to connect through the selected line is followed by a direct attempt. */
+export const createEndpointHttpClient = ({ get }: Get, timeouts: Partial<HttpTimeouts>) =>
+  asBrowser(get(providerHttpProvider), { connect: 4000, ...timeouts });
