@@ -5,8 +5,8 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { connectHost, type TestHost } from '../../testing/start-host.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { newStore } from '../common/atoms.ts';
-import { downloadFailure, httpProvider, userAgentText } from './http-access.ts';
-import { isListeningProvider, runTimeProvider } from './running.ts';
+import { downloadFailure, httpProvider, providerHttpProvider, userAgentText } from './http-access.ts';
+import { CheckIpNum, isListeningProvider, runTimeProvider } from './running.ts';
 import { patchBraskConfigProvider } from './settings.ts';
 
 const server = createServer(({ url = '', headers }, response) => {
@@ -33,6 +33,15 @@ test('requests use the proxy only while it is listening', () => {
   expect(proxy()).toBeNull();
   store.set(isListeningProvider, true);
   expect(proxy()).toBe('http://127.0.0.1:7890');
+});
+
+test('what is known of the proxy is forgotten when the way out may have changed', () => {
+  const store = newStore();
+  const known = () => store.get(providerHttpProvider).options.proxyFailures;
+  const before = known();
+  expect(store.get(httpProvider).options.proxyFailures).toBe(before);
+  store.set(CheckIpNum.add);
+  expect(known()).not.toBe(before);
 });
 
 test.each([

@@ -1,11 +1,14 @@
 /** The current HTTP client: through the running proxy or direct, with the configured user agent. */
+import { atom } from 'jotai';
 import { commonPrint } from '../common/app-log.ts';
 import { derived } from '../common/atoms.ts';
 import { packageInfo } from '../common/build-info.ts';
 import { firstNonBlank } from '../common/collections.ts';
 import { schemeAndHost } from '../common/http/url.ts';
 import { Http, HttpFailure } from '../common/http/http.ts';
+import { ProxyFailures } from '../common/http/proxy-failures.ts';
 import { currentAppLocalizations } from '../l10n/localizations.ts';
+import { checkIpNumProvider } from './running.ts';
 import { patchBraskConfigProvider } from './settings.ts';
 import { listeningPortProvider } from './setup-input.ts';
 
@@ -20,12 +23,19 @@ const userAgentProvider = derived((get) =>
   firstNonBlank(get(patchBraskConfigProvider).globalUa, userAgentText),
 );
 
+/** Forgets all that it knows when another line, profile, mode or network may have changed the way out. */
+const proxyFailuresProvider = atom((get) => {
+  get(checkIpNumProvider);
+  return new ProxyFailures();
+});
+
 export const httpProvider = derived((get) => {
   const proxy = get(proxyProvider);
   return new Http({
     proxy,
+    proxyFailures: get(proxyFailuresProvider),
     headers: [['User-Agent', get(userAgentProvider)]],
-    onSend: (url) => commonPrint.log(`find ${schemeAndHost(url)} proxy: ${proxy !== null}`),
+    onSend: (url, isProxied) => commonPrint.log(`find ${schemeAndHost(url)} proxy: ${isProxied}`),
   });
 });
 

@@ -1,12 +1,13 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { connect, type AddressInfo } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
 import { startSite } from '../../../testing/servers.ts';
 import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { Http } from './http.ts';
+import { ProxyFailures } from './proxy-failures.ts';
 
 let host: TestHost;
 let server: Server;
@@ -74,14 +75,38 @@ test('a stalled download times out after a minute', async () => {
   });
 });
 
-test('only a client with a direct fallback gets past a proxy that forwards nothing', async () => {
+test('only a client with a direct fallback gets past a proxy that forwards nothing, and does not always ask it', async () => {
   const site = url.replace('127.0.0.1', 'localhost');
-  const proxy = await startSite((_request, response) => response.end());
-  onTestFinished(() => proxy.stop());
-  const options = { proxy: `http://127.0.0.1:${proxy.port}`, headers: [['User-Agent', 'Lumvane']] as const };
-  await expect(new Http(options).text(`${site}/200`)).rejects.toMatchObject({ kind: 'unreachable' });
+  const tunnels: string[] = [];
+  let isForwarding = false;
+  const proxy = createServer().on('connect', ({ url: target = '' }, client) => {
+    tunnels.push(target);
+    if (!isForwarding) return void client.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
+    client.write('HTTP/1.1 200 OK\r\n\r\n');
+    client.pipe(connect(Number(new URL(url).port), '127.0.0.1')).pipe(client);
+  });
+  await once(proxy.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void proxy.close());
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const options = {
+    proxy: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`,
+    proxyFailures: new ProxyFailures(),
+    headers: [['User-Agent', 'Lumvane']] as const,
+  };
+  const proxied = new Http(options);
   const direct = new Http({ ...options, isDirectFallback: true });
-  expect(await direct.text(`${site}/200`)).toMatch('Lumvane');
+  const tunnelsOf = async (http: Http) => {
+    tunnels.length = 0;
+    expect(await http.text(`${site}/200`)).toMatch('Lumvane');
+    return tunnels.length;
+  };
+  await expect(proxied.text(`${site}/200`)).rejects.toMatchObject({ kind: 'unreachable' });
+  expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);
+  vi.advanceTimersByTime(60_000);
+  expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);
+  isForwarding = true;
+  expect([await tunnelsOf(proxied), await tunnelsOf(direct)]).toEqual([1, 1]);
 });
 
 test('failures have a kind and say whether the request may have reached the server', async () => {

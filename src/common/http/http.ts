@@ -10,6 +10,7 @@ import {
 import { appPath } from '../app-path.ts';
 import { joinBytes } from '../collections.ts';
 import { FileWriter } from '../file-writer.ts';
+import type { ProxyFailures } from './proxy-failures.ts';
 
 export type HttpFailureKind = BridgeErrorCode | 'bad-status' | 'too-large';
 
@@ -47,13 +48,15 @@ export interface HttpSending {
 export interface HttpOptions {
   /** URL of an HTTP proxy. Requests to 127.0.0.1 always bypass it. */
   proxy?: string | null;
-  /** Sends a request once more without the proxy if the proxy could not forward it. */
+  /** Sends a request without the proxy if the proxy cannot forward it. */
   isDirectFallback?: boolean;
+  /** What the clients of one proxy know about it. */
+  proxyFailures?: ProxyFailures;
   /** Default headers. A request's own header of the same name overrides them. */
   headers?: Headers;
   timeouts?: HttpTimeouts;
-  /** Called with the URL of each request. */
-  onSend?: (url: string) => void;
+  /** Called for each request, and again if it takes the other way. */
+  onSend?: (url: string, isProxied: boolean) => void;
 }
 
 /** A stalled server fails the request. There is no overall timeout. */
@@ -88,18 +91,25 @@ export class Http {
       proxy: this.options.proxy ?? null,
       timeouts: timeouts ?? this.options.timeouts ?? defaultTimeouts,
     });
-    this.options.onSend?.(url);
     const response = await this.#fetch(request, signal);
     return new HttpResponse(response, response.body);
   }
 
+  /** The second way is tried only if the first one led to no server, so none gets a request twice. */
   async #fetch(request: HttpRequest, signal: AbortSignal | undefined) {
-    try {
-      return await bridge.fetch(request, signal).catch(fail);
-    } catch (error) {
-      const isUnforwarded = request.proxy !== null && error instanceof HttpFailure && error.neverSent;
-      if (!isUnforwarded || !this.options.isDirectFallback) throw error;
-      return bridge.fetch({ ...request, proxy: null }, signal).catch(fail);
+    const { isDirectFallback, proxyFailures, onSend } = this.options;
+    const { url, proxy } = request;
+    const ways = isDirectFallback && proxy !== null ? [proxy, null] : [proxy];
+    if (proxyFailures?.has(url)) ways.reverse();
+    for (;;) {
+      const way = ways.shift() ?? null;
+      onSend?.(url, way !== null);
+      const outcome = await bridge.fetch({ ...request, proxy: way }, signal).catch(failureOf);
+      const isReached = !(outcome instanceof HttpFailure && outcome.neverSent);
+      if (isReached && proxy !== null && !signal?.aborted) proxyFailures?.learn(url, way !== null);
+      if (!isReached && ways.length > 0) continue;
+      if (outcome instanceof HttpFailure) throw outcome;
+      return outcome;
     }
   }
 
@@ -206,6 +216,11 @@ export class HttpResponse {
   }
 }
 
+function failureOf(error: unknown): HttpFailure {
+  if (error instanceof BridgeError) return new HttpFailure(error.code, error.message);
+  throw error;
+}
+
 function fail(error: unknown): never {
-  throw error instanceof BridgeError ? new HttpFailure(error.code, error.message) : error;
+  throw failureOf(error);
 }
