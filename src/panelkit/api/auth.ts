@@ -27,7 +27,7 @@ export class AuthApi {
         password.length >= 8,
         'password must be at least 8 characters (backend AuthLogin:18 strict check)',
       );
-      const request = this.#http.post('/api/v1/passport/auth/login', { email, password }, 'always');
+      const request = this.#http.post('/api/v1/passport/auth/login', { email, password });
       return endpoint('Login failed: ', request, ({ data }) => {
         if (!isObject(data)) throw new ApiException('Login response data field is not an object');
         const { authData, token } = LoginData.read(data);

@@ -4,7 +4,7 @@ import { createServer, type Server } from 'node:http';
 import { connect, type AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { text } from 'node:stream/consumers';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { connectPanel } from '../../../testing/panel/connect-panel.ts';
 import { connectHost } from '../../../testing/start-host.ts';
 import { Http } from '../../common/http/http.ts';
@@ -15,7 +15,7 @@ const nowhere = 'http://127.0.0.1:1';
 const transfer = '/api/v1/user/transfer';
 const plans = '/api/v1/user/plan/fetch';
 
-/** Every call with side effects, and its path. */
+/** Every call with side effects, and its path. A login has some, too: the panel counts wrong passwords. */
 const writes: [path: string, (sdk: XBoardSDK) => Promise<unknown>][] = [
   [transfer, (sdk) => sdk.invite.transferCommission(100)],
   ['/api/v1/user/ticket/withdraw', (sdk) => sdk.invite.withdrawCommission('USDT', 'x')],
@@ -24,6 +24,7 @@ const writes: [path: string, (sdk: XBoardSDK) => Promise<unknown>][] = [
   ['/api/v1/user/order/checkout', (sdk) => sdk.payment.checkout('1', '1')],
   ['/api/v1/user/order/cancel', (sdk) => sdk.order.cancelOrder('1')],
   ['/api/v1/passport/auth/forget', (sdk) => sdk.auth.resetPassword('a@b', '123456', 'password')],
+  ['/api/v1/passport/auth/login', (sdk) => sdk.auth.login('a@b', 'password')],
   ['/api/v1/passport/auth/register', (sdk) => sdk.auth.register('a@b', 'password')],
   ['/api/v1/passport/comm/sendEmailVerify', (sdk) => sdk.auth.sendEmailVerifyCode('a@b')],
 ];
@@ -95,9 +96,12 @@ test('a transfer that a proxy rejects twice is executed once', async () => {
   expect(panel.data.accounts[0]?.balance).toBe(1150);
 });
 
-test('a transfer whose tunnel breaks after the request is not retried', async () => {
+test('a transfer whose tunnel breaks after the request is not retried, nor sent directly', async () => {
   const { panel, sdk } = connected;
   await throughProxy((client) => openTunnel(client).once('data', () => client.destroy()));
+  connected.http = new Http({ ...connected.http.options, isDirectFallback: true });
+  // Only 127.0.0.1 itself bypasses the proxy.
+  sdk.updateBaseUrl(panel.url.replace('127.0.0.1', 'localhost'));
   expect(await isMarkedUnsent(sdk.invite.transferCommission(100))).toBe(false);
   expect(panel.received(transfer)).toHaveLength(1);
 });
@@ -152,10 +156,8 @@ test('a transfer is never retried for another account', async () => {
   });
 });
 
-test('a login and a coupon check are retried', async () => {
+test('a coupon check is retried', async () => {
   const { panel, sdk } = connected;
-  panel.fail('/api/v1/passport/auth/login', 'server-error', 2);
-  await connected.signIn('anna@example.com');
   panel.fail('/api/v1/user/coupon/check', 'interrupted', 2);
   expect(await sdk.order.checkCoupon('HALF', 1n, 'monthly')).toMatchObject({ value: 50 });
 });
@@ -176,6 +178,16 @@ test('a read is retried with backoff, and fails with the last response', async (
     expect(Math.abs(pause - (i % 2 === 0 ? 500 : 1000))).toBeLessThanOrEqual(200);
 });
 
+test('no retry starts after 15 seconds', async () => {
+  const { panel, sdk } = connected;
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  panel.fail(plans, 'server-error');
+  connected.duringPause = () => vi.advanceTimersByTime(15_001);
+  await expect(sdk.plan.getPlans()).rejects.toMatchObject({ statusCode: 502 });
+  expect(panel.received(plans)).toHaveLength(2);
+});
+
 test('a response that trickles is given up in time, and the request is not repeated', async () => {
   const requests: unknown[] = [];
   const trickling = createServer((request, response) => {
@@ -184,7 +196,7 @@ test('a response that trickles is given up in time, and the request is not repea
     response.on('close', () => clearInterval(timer));
   });
   connected.sdk.updateBaseUrl(await listening(trickling));
-  connected.timeouts = { total: 300 };
+  connected.timeouts = { trickle: 300 };
   const { invite, plan } = connected.sdk;
   const outcomes = await Promise.allSettled([invite.transferCommission(100), plan.getPlans()]);
   const failure = { reason: { failure: 'total-timeout', neverSent: false } };

@@ -64,12 +64,12 @@ test('concurrent fail-overs share one run, which skips the current endpoint', as
   await race.raceApi();
   Object.assign(up, { c: true, d: true });
   probed.length = 0;
-  await Promise.all([race.failOverApi(), race.failOverApi()]);
+  expect(await Promise.all([race.failOverApi(), race.failOverApi()])).toEqual([true, true]);
   expect([probed.join(''), race.currentApi]).toEqual(['bc', 'c']);
 
   Object.assign(up, { a: false, c: false, d: false });
   probed.length = 0;
-  await race.failOverApi();
+  expect(await race.failOverApi()).toBe(false);
   expect([probed.join(''), race.currentApi]).toEqual(['abd' + 'abcd', 'c']);
 });
 

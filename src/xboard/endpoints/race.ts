@@ -29,7 +29,7 @@ export class EndpointRaceController {
   #apiCandidates: Endpoints = [];
   #currentApi: string | null = null;
   #raceAttempts = 0;
-  #failOver: Promise<void> | null = null;
+  #failOver: Promise<boolean> | null = null;
   #failOverTimes: number[] = [];
 
   #subscriptionCandidates: Endpoints = [];
@@ -87,12 +87,13 @@ export class EndpointRaceController {
     Promise.all([this.raceApi(), this.raceSubscription()]).catch(reportFailure);
   }
 
-  /** When nobody responds, the current endpoint stays. */
-  async raceApi(): Promise<void> {
-    if (!this.hasCandidates) return;
+  /** Returns whether an endpoint has responded. Otherwise the current one stays. */
+  async raceApi(): Promise<boolean> {
+    if (!this.hasCandidates) return false;
     SentryBootstrap.setTag('endpoint.race_attempts', String(++this.#raceAttempts));
     const winner = await this.#race(this.#apiCandidates);
     if (winner) this.#setApi(winner);
+    return winner !== null;
   }
 
   async raceSubscription(): Promise<void> {
@@ -103,8 +104,11 @@ export class EndpointRaceController {
     this.#options.afterSubscriptionWinner();
   }
 
-  /** Moves on from an API endpoint on which a request has failed. Concurrent callers share one run. */
-  failOverApi(): Promise<void> {
+  /**
+   * Moves on from an API endpoint on which a request has failed, and returns whether any endpoint responds. Concurrent
+   * callers share one run.
+   */
+  failOverApi(): Promise<boolean> {
     return (this.#failOver ??= this.#tryOtherApis().finally(() => (this.#failOver = null)));
   }
 
@@ -144,7 +148,7 @@ export class EndpointRaceController {
     throw new Error('No response');
   };
 
-  async #tryOtherApis(): Promise<void> {
+  async #tryOtherApis(): Promise<boolean> {
     const others = this.#tiers(this.#apiCandidates)
       .flat()
       .filter(({ url }) => url !== this.#currentApi);
@@ -152,6 +156,7 @@ export class EndpointRaceController {
     if (!winner) return this.raceApi();
     this.#setApi(winner);
     this.#recordFailOver();
+    return true;
   }
 
   #recordFailOver(): void {

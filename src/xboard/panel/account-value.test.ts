@@ -3,7 +3,7 @@ import { newStore } from '../../common/atoms.ts';
 import { deferred } from '../../common/timing.ts';
 import { bootstrapReadyProvider, ownerKeyProvider } from '../state.ts';
 import { accountValue } from './account-value.ts';
-import { success, unexpectedFailure, type XbResult } from './results.ts';
+import { failure, success, unexpectedFailure, type XbResult } from './results.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -63,6 +63,21 @@ test('a failed load is repeated with growing pauses, but only while it is watche
   await vi.runAllTimersAsync();
   expect(loads).toHaveLength(2);
 });
+
+test.each([
+  [null, 1],
+  [3, 3],
+])(
+  'a panel that is overloaded for %s minutes is asked again after %i',
+  async (retryAfterMinutes, minutes) => {
+    const { loads, finish } = watchValue();
+    await finish(0, failure({ $kind: 'XbRateLimit', message: '', retryAfterMinutes }));
+    await vi.advanceTimersByTimeAsync(minutes * 60_000 - 1);
+    expect(loads).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(loads).toHaveLength(2);
+  },
+);
 
 test('without `retry` a failure stays', async () => {
   const { loads, finish } = watchValue({ retry: false });

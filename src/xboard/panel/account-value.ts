@@ -25,7 +25,12 @@ interface Options<T> {
 
 const signInFirst = async () => failure({ $kind: 'XbUnauthorized', message: '请先登录' });
 const maxRetries = 10;
-const retryDelay = (retries: number) => Math.min(200 * 2 ** retries, 6400);
+
+/** In milliseconds. An overloaded panel says how long to wait, or gets a minute. */
+const retryDelay = (retries: number, error: XbDomainError) =>
+  error.$kind === 'XbRateLimit'
+    ? (error.retryAfterMinutes ?? 1) * 60_000
+    : Math.min(200 * 2 ** retries, 6400);
 
 const accessProvider = action(Action);
 
@@ -88,7 +93,10 @@ class Loader<T> {
     if (result.ok) set(this.state, { status: 'fulfilled', value: result.value });
     else set(this.state, ({ value }) => ({ status: 'rejected', value, reason: result.error }));
     if (!result.ok && this.options.retry && this.#isWatched && isWanted() && retries < maxRetries)
-      this.#retryTimer = setTimeout(() => isWanted() && void this.#run(retries + 1), retryDelay(retries));
+      this.#retryTimer = setTimeout(
+        () => isWanted() && void this.#run(retries + 1),
+        retryDelay(retries, result.error),
+      );
     this.#dropIfUnwatched();
     return result;
   }

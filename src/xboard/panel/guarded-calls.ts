@@ -35,11 +35,16 @@ type Write =
   | 'transferCommissionToBalance';
 
 /** Operations that do no harm when they reach the panel twice. */
-type Read = `get${string}` | 'login' | 'checkCoupon';
+type Read = `get${string}` | 'checkCoupon';
 
-type Operation = Read | Write;
+type Operation = Read | Write | 'login';
 
-const isRead = (operation: Operation): operation is Read => /^(get|login$|checkCoupon$)/.test(operation);
+/** Whether a failed call may be sent to another endpoint. */
+function mayRepeat(operation: Operation, error: XbDomainError): boolean {
+  // Panels lock an account after a few wrong passwords, and may count a login that they answer with an error.
+  if (operation === 'login') return error.$kind === 'XbNetwork';
+  return /^(get|checkCoupon$)/.test(operation) || !isOutcomeUnknown(error);
+}
 
 /** Calls for the session that is current when this is created. Once that has ended, they return `sessionEndedFailure`. */
 export class GuardedCalls {
@@ -87,9 +92,10 @@ export class GuardedCalls {
     const first = await this.#send(operation, call);
     const race = this.#get(injectedRaceControllerProvider);
     if (first.ok || !race || !isEndpointFailure(first.error) || !this.isCurrent()) return first;
-    // A concurrent call may have moved on already. If no other endpoint is found, the current one gets the second try.
-    if (endpoint === this.#get(apiEndpointProvider)) await race.failOverApi().catch(() => {});
-    if (isRead(operation) || !isOutcomeUnknown(first.error)) return this.#send(operation, call);
+    // A concurrent call may have moved on already. If only the current endpoint responds, it gets the second try.
+    const hasMoved = endpoint !== this.#get(apiEndpointProvider);
+    const isReachable = hasMoved || (await race.failOverApi().catch(() => false));
+    if (isReachable && mayRepeat(operation, first.error)) return this.#send(operation, call);
     return this.isCurrent() ? first : sessionEndedFailure;
   }
 

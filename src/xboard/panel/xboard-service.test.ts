@@ -14,6 +14,8 @@ import { xboardServiceProvider } from './xboard-service.ts';
 
 const email = 'anna@example.com';
 const transfer = '/api/v1/user/transfer';
+/** As a gateway in front of the panel sends it. */
+const page = '<!doctype html><h1>Error</h1>';
 
 afterEach(() => void vi.restoreAllMocks());
 
@@ -73,9 +75,35 @@ test('a write that never left is sent to another endpoint', async () => {
   expect(spare.received(transfer).map(({ body }) => body)).toEqual([{ transfer_amount: 1999 }]);
 });
 
+test('a login is sent to another endpoint if nobody has responded, but not if the panel has', async () => {
+  const { service, current, spare } = await startWithSpare();
+  const path = '/api/v1/passport/auth/login';
+  for (const panel of [current, spare]) panel.requests.length = 0;
+  const counts = () => [current, spare].map((panel) => panel.received(path).length);
+  shortenTimeout(path);
+  current.fail(path, 'silent');
+  expect(await service.login(email, 'password')).toMatchObject({ ok: true });
+  expect(counts()).toEqual([1, 1]);
+
+  spare.respond(path, 500, { message: 'Server Error' });
+  expect(errorOf(await service.login(email, 'password')).$kind).toBe('XbServer');
+  expect(counts()).toEqual([1, 2]);
+});
+
+test('while no endpoint responds, a read is not repeated on any', async () => {
+  skipBackoff();
+  const { service, current, spare } = await startWithSpare();
+  for (const panel of [current, spare]) panel.respond('*', 502, '');
+  expect(errorOf(await service.getPlans()).$kind).toBe('XbNetwork');
+  const plans = '/api/v1/user/plan/fetch';
+  expect([current, spare].map((panel) => panel.received(plans).length)).toEqual([3, 0]);
+});
+
 test('a read is repeated on another endpoint after a network failure, but not after a rejection', async () => {
   const { service, store, current, spare } = await startWithSpare();
   expect(errorOf(await service.getOrder('unknown'))).toMatchObject({ $kind: 'XbBusiness' });
+  current.respond('/api/v1/user/plan/fetch', 429, page);
+  expect(errorOf(await service.getPlans())).toMatchObject({ $kind: 'XbRateLimit' });
   expect(store.get(apiEndpointProvider)).toBe(current.url);
 
   current.respond('/api/v1/user/invite/fetch', 200, '<p>Sign in to this Wi-Fi</p>');
@@ -156,7 +184,6 @@ test('a message is translated even when the password is one of its words, and ma
 });
 
 const networkText = '网络异常，请检查网络后重试';
-const page = '<!doctype html><h1>Error</h1>';
 
 test.each<[number, unknown, string]>([
   [401, page, networkText],
