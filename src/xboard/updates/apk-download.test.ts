@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
 import { startSite, type TestServer } from '../../../testing/servers.ts';
 import { connectHost, type TestHost } from '../../../testing/start-host.ts';
@@ -21,6 +21,10 @@ beforeAll(async () => {
     if (url === '/broken') response.write(content.subarray(0, 1000), () => response.destroy());
     else if (url === '/other') response.end(content.toReversed());
     else if (url === '/stalled') response.write(content.subarray(0, 1000));
+    else if (url === '/paused')
+      response.write(content.subarray(0, 1000), () =>
+        setTimeout(() => response.end(content.subarray(1000)), 600),
+      );
     else response.end(content);
   });
 });
@@ -63,6 +67,17 @@ test.each([
   await download(['/good']);
   expect(await download(paths)).toBe(result);
   expect(await saved()).toBeNull();
+});
+
+test('a download goes on after a pause of a minute', async () => {
+  // Minutes are 0.6 seconds here.
+  const send = bridge.fetch.bind(bridge);
+  const faster = vi.spyOn(bridge, 'fetch').mockImplementation((request, signal) => {
+    const timeouts = { ...request.timeouts, idle: request.timeouts.idle / 100 };
+    return send({ ...request, timeouts }, signal);
+  });
+  onTestFinished(() => faster.mockRestore());
+  expect(await download(['/paused'])).toBe('success');
 });
 
 test('an abort closes the connection and tries no other source', async () => {

@@ -22,6 +22,10 @@ interface Download {
   onProgress: (received: number, total: number) => void;
 }
 
+/** In milliseconds. A download may pause for long, but a source that never responds must not hide the next one. */
+const pauseLimit = 300_000;
+const responseLimit = 30_000;
+
 const log = (message: string) => commonPrint.log(`[XbApkDownloader] ${message}`);
 
 export const XbApkDownloader = {
@@ -68,7 +72,11 @@ async function fetchFirst(access: Access, download: Download, path: string): Pro
 }
 
 async function fetchPackage(access: Access, url: string, { signal, onProgress }: Download, path: string) {
-  const response = await createReleaseHttpClient(access, 5000, { idle: 30_000 }).send({ url, signal });
+  const unresponsive = new AbortController();
+  const timer = setTimeout(() => unresponsive.abort(), responseLimit);
+  const response = await createReleaseHttpClient(access, 5000, { idle: pauseLimit })
+    .send({ url, signal: AbortSignal.any([signal, unresponsive.signal]) })
+    .finally(() => clearTimeout(timer));
   if (!response.ok) {
     await response.cancel();
     throw new HttpFailure(
