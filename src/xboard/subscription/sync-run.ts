@@ -1,5 +1,7 @@
 /** One run of the sync, stage by stage: from the subscribe URL to the current profile. */
+import { errorText } from '../../actions/safe-run.ts';
 import type { Access } from '../../common/atoms.ts';
+import { logOnDevice } from '../../native/device-log.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
 import type { BootstrapEndpoint } from '../endpoints/bootstrap-document.ts';
 import { xboardServiceProvider } from '../panel/xboard-service.ts';
@@ -84,8 +86,10 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
     await putProfile(access, { owner, bytes: download.bytes, isCurrent });
   } catch (error) {
     if (isDiskFull(error)) return diskFull(ampleRoom);
-    if (isCurrent())
+    if (isCurrent()) {
+      logOnDevice(`The subscription cannot be used (${errorText(error)})`);
       SentryBootstrap.reportSwallowed(error, 'subscription putProfile (saveFile/validateConfig)');
+    }
     return { outcome: 'failed', stage: 'write_apply_profile' };
   }
   if (!isCurrent()) return { outcome: 'skipped', stage: 'write_apply_profile' };
