@@ -79,15 +79,17 @@ test('only a client with a direct fallback gets past a proxy that forwards nothi
   const site = url.replace('127.0.0.1', 'localhost');
   const tunnels: string[] = [];
   let isForwarding = false;
+  let wait = 0;
   const proxy = createServer().on('connect', ({ url: target = '' }, client) => {
     tunnels.push(target);
+    vi.advanceTimersByTime(wait);
     if (!isForwarding) return void client.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
     client.write('HTTP/1.1 200 OK\r\n\r\n');
     client.pipe(connect(Number(new URL(url).port), '127.0.0.1')).pipe(client);
   });
   await once(proxy.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => void proxy.close());
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
   onTestFinished(() => void vi.useRealTimers());
   const options = {
     proxy: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`,
@@ -102,6 +104,8 @@ test('only a client with a direct fallback gets past a proxy that forwards nothi
     return tunnels.length;
   };
   await expect(proxied.text(`${site}/200`)).rejects.toMatchObject({ kind: 'unreachable' });
+  expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 1]);
+  wait = 1001;
   expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);
   vi.advanceTimersByTime(60_000);
   expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);

@@ -101,12 +101,16 @@ export class Http {
     const { url, proxy } = request;
     const ways = isDirectFallback && proxy !== null ? [proxy, null] : [proxy];
     if (proxyFailures?.has(url)) ways.reverse();
+    const start = performance.now();
     for (;;) {
       const way = ways.shift() ?? null;
       onSend?.(url, way !== null);
       const outcome = await bridge.fetch({ ...request, proxy: way }, signal).catch(failureOf);
       const isReached = !(outcome instanceof HttpFailure && outcome.neverSent);
-      if (isReached && proxy !== null && !signal?.aborted) proxyFailures?.learn(url, way !== null);
+      // A line that fails at once costs nothing to try again, and may work the next time.
+      const isWorthKnowing = way !== null || performance.now() - start > 1000;
+      if (isReached && proxy !== null && isWorthKnowing && !signal?.aborted)
+        proxyFailures?.learn(url, way !== null);
       if (!isReached && ways.length > 0) continue;
       if (outcome instanceof HttpFailure) throw outcome;
       return outcome;

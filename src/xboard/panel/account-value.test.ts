@@ -65,14 +65,14 @@ test('a failed load is repeated with growing pauses, but only while it is watche
 });
 
 test.each([
-  [null, 1],
-  [3, 3],
+  [null, 5],
+  [3, 180],
 ])(
-  'a panel that is overloaded for %s minutes is asked again after %i',
-  async (retryAfterMinutes, minutes) => {
+  'a panel that is overloaded for %s minutes is asked again after %i seconds',
+  async (retryAfterMinutes, seconds) => {
     const { loads, finish } = watchValue();
     await finish(0, failure({ $kind: 'XbRateLimit', message: '', retryAfterMinutes }));
-    await vi.advanceTimersByTimeAsync(minutes * 60_000 - 1);
+    await vi.advanceTimersByTimeAsync(seconds * 1000 - 1);
     expect(loads).toHaveLength(1);
     await vi.advanceTimersByTimeAsync(1);
     expect(loads).toHaveLength(2);

@@ -26,11 +26,13 @@ interface Options<T> {
 const signInFirst = async () => failure({ $kind: 'XbUnauthorized', message: '请先登录' });
 const maxRetries = 10;
 
-/** In milliseconds. An overloaded panel says how long to wait, or gets a minute. */
-const retryDelay = (retries: number, error: XbDomainError) =>
-  error.$kind === 'XbRateLimit'
-    ? (error.retryAfterMinutes ?? 1) * 60_000
-    : Math.min(200 * 2 ** retries, 6400);
+/** In milliseconds. An overloaded panel may say how long to wait. */
+function retryDelay(retries: number, error: XbDomainError): number {
+  if (error.$kind !== 'XbRateLimit') return Math.min(200 * 2 ** retries, 6400);
+  return error.retryAfterMinutes === null
+    ? Math.min(5000 * 2 ** retries, 60_000)
+    : error.retryAfterMinutes * 60_000;
+}
 
 const accessProvider = action(Action);
 

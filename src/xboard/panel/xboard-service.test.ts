@@ -90,7 +90,10 @@ test('a login is sent to another endpoint if nobody has responded, but not if th
   expect(counts()).toEqual([1, 2]);
 });
 
-test('while no endpoint responds, a read is not repeated on any', async () => {
+test('while no endpoint responds, a read that has taken long is not repeated on any', async () => {
+  let time = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (time += 1500));
+  onTestFinished(() => void vi.restoreAllMocks());
   skipBackoff();
   const { service, current, spare } = await startWithSpare();
   for (const panel of [current, spare]) panel.respond('*', 502, '');
