@@ -30,7 +30,7 @@ const supportedTypes = ['direct', 'reject', 'http', 'socks5'];
 export function whyUnusable({ type, options }: ProxyEntry): string | null {
   if (type === 'missing') return 'There is no proxy for this request: select another one';
   // Without its first hop, the proxy would see where the user is.
-  if ((options['dialer-proxy'] ?? 'DIRECT') !== 'DIRECT')
+  if ((options['dialer-proxy'] || 'DIRECT') !== 'DIRECT')
     return '"dialer-proxy" is not supported by this core';
   return supportedTypes.includes(type) ? null : `outbound type "${type}" is not supported by this core`;
 }

@@ -152,7 +152,8 @@ const maxWays = 20_000;
 const rangeTypes = new Set(['IP-CIDR', 'IP-CIDR6', 'SRC-IP-CIDR']);
 /** Unsupported rules about the client's program, user or network: no request that arrives here has any of these. */
 const isAboutClient = ({ type, payload }: Rule) =>
-  /^(DSCP|IN-|PROCESS-|SRC-|UID)/.test(type) || (type === 'AND' && /\((PROCESS-|UID,)/i.test(payload));
+  /^(DSCP|IN-|PROCESS-|SRC-|UID)/.test(type) ||
+  (type === 'AND' && /\((PROCESS-|UID,|NETWORK,UDP)/i.test(payload));
 const resolves = (rule: Rule) => !rule.noResolve && !rule.isSource;
 
 function conditionOf(rule: Rule, sources: Sources): Condition {
