@@ -36,7 +36,10 @@ test.each([
   'Google Play / App Store 已下架',
   '支付宝/PayPal/银行卡单笔最低 50 元',
   '⚠️【公告】ＰａｙＰａｌ 维护中！',
-  '仅支持 Gmail、Outlook、Yahoo',
+  '仅支持 Alipay / WeChat Pay / UnionPay / PayPal',
+  '限购：Each user can only purchase once',
+  "'优惠券已过期'",
+  '请到 /user/ 页面绑定 Telegram',
   '请访问https://www.example.com/help/zh-cn?id=5，或联系 support@example.com',
   '地址 TQn9Y2khEsLJW1ChVWFMSMeRDow5KcbLSE 无效',
 ])('customers read %j', (message) => {
@@ -45,7 +48,7 @@ test.each([
 
 test.each([
   'Server Error',
-  'Undefined index: 价格',
+  'Undefined index: 支付方式',
   'The 邮箱 field is required.',
   "SQLSTATE[23000]: Duplicate entry '高级流量套餐（香港专线）' for key 'name'",
   'SQLSTATE[HY000] [2002] 由于目标计算机积极拒绝，无法连接。',

@@ -29,17 +29,19 @@ export function xbErrorMessage(error: XbDomainError, fallback: string): string {
 
 /** Addresses, names with digits, and quotations. They say nothing about the language of a sentence. */
 const quoted = /[!-~]*(?:@|:\/\/)[!-~]*|\w*\d\w*|(['"`]).*?\1/g;
-/** A namespace, a file's path, a database's error code, an assignment. */
-const code = /\\|(?:^|[\s("])\/\w+\/|[A-Z]\[\w+\](?::| \[)|\s[a-z]+ ?=/;
+/** A namespace, the path of a file, a database's error code, an assignment, or an English label as in "Undefined index: ". */
+const code = /\\|\/\w+\/[\w/]+\.\w|[A-Z]\[\w+\](?::| \[)|\s[a-z]+ ?=|^\w+ [a-z][ \w]*: /;
 
 /**
- * Whether a message is meant for customers: a Chinese sentence, perhaps with foreign names in it. Technical texts are
- * foreign sentences with a Chinese word in them, or hold code.
+ * Whether a message is meant for customers: it begins in Chinese, or is mainly Chinese with foreign names in it. Technical
+ * texts are foreign sentences with a Chinese word in them, or hold code.
  */
 function isForCustomers(message: string): boolean {
+  if (code.test(message)) return false;
+  if (/^\P{L}*\p{Script=Han}/u.test(message)) return true;
   const letters = message.replace(quoted, '').match(/\p{L}/gu) ?? [];
   const chinese = letters.filter((letter) => /\p{Script=Han}/u.test(letter));
-  return chinese.length > 0 && letters.length <= 7 * chinese.length && !code.test(message);
+  return chinese.length > 0 && letters.length <= 7 * chinese.length;
 }
 
 /**
@@ -86,7 +88,7 @@ const translations: readonly (readonly [text: string, ...patterns: RegExp[]])[] 
   ['请填写邮箱', /email/, /required/],
   ['验证码错误或已过期', /code|verification/, /invalid|incorrect|expired/],
   ['请输入验证码', /code/, /required/],
-  ['订单不存在', /^order does not exist$/],
+  ['订单不存在', /^(order does not exist|订单不存在)$/],
   ['请检查输入项', /^the given data was invalid\.$|validation/],
 ];
 
