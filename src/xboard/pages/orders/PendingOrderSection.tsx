@@ -39,8 +39,7 @@ export function PendingOrderSection() {
   const { value } = useAtomValue(pendingOrderProvider);
   const newest = useAtomValue(newestStatusProvider);
   const order = value && newest(value);
-  // One that comes later is docked at the bottom of the screen, where it moves nothing from under a finger.
-  const [isLate] = useState(!order);
+  const isLate = useIsLate(order?.tradeNo, route !== null && navigator.top !== route);
   const { submitting, guardSubmit } = useSubmitGuard();
   useWaitNotice(submitting && '正在取消订单');
 
@@ -61,6 +60,13 @@ export function PendingOrderSection() {
       onPay={() => void pushXbPage(navigator, <OrderPaymentPage tradeNo={order.tradeNo} />)}
     />
   );
+}
+
+/** Whether the order has come while the user was looking. Its banner is then put below, to move nothing from under a finger. */
+function useIsLate(tradeNo: string | undefined, isCovered: boolean): boolean {
+  const [shown, setShown] = useState({ tradeNo, isLate: false });
+  if (shown.tradeNo !== tradeNo) setShown({ tradeNo, isLate: !isCovered });
+  return shown.isLate;
 }
 
 interface BannerProps {

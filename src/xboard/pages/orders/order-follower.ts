@@ -44,8 +44,7 @@ interface OpenOrder {
 }
 
 /** Whether the panel has said that there is no such order. */
-export const isMissing = ({ $kind, message }: XbDomainError): boolean =>
-  $kind === 'XbBusiness' && message.includes('订单不存在');
+export const isMissing = ({ message }: XbDomainError): boolean => message.includes('订单不存在');
 
 class OrderFollower extends Action {
   /** One is enough: the panel accepts no second order while one is open. */
@@ -74,6 +73,8 @@ class OrderFollower extends Action {
     const { tradeNo } = viewer;
     this.#viewers.add(viewer);
     this.#synced.delete(tradeNo);
+    // A page that is opened again must not wait for a request that hangs.
+    this.#readsInFlight.delete(tradeNo);
     const timer = setInterval(() => {
       if (this.#openOrder?.tradeNo === tradeNo) void this.#readOpenOrder();
     }, shortestPause);
@@ -113,7 +114,7 @@ class OrderFollower extends Action {
     const inFlight = this.#readsInFlight.get(tradeNo);
     if (inFlight) return inFlight;
     const read = this.#fetch(tradeNo).then((result) => {
-      this.#readsInFlight.delete(tradeNo);
+      if (this.#readsInFlight.get(tradeNo) === read) this.#readsInFlight.delete(tradeNo);
       const newest = this.#learn(tradeNo, result);
       for (const viewer of this.#viewers) if (viewer.tradeNo === tradeNo) viewer.show(newest);
       return newest;
