@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/** Finds unreadable text on the current screen: clipped without an ellipsis, overlapping or overflowing. */
+/** Finds unreadable text on the current screen: clipped without an ellipsis, stacked, overlapping or overflowing. */
 export const layoutViolations = (page: Page): Promise<string[]> => page.evaluate(findViolations);
 
 /** Runs in the page, so it cannot use anything outside its own body. */
@@ -41,6 +41,13 @@ function findViolations(): string[] {
     return width > 0 && height > 0 && (width < line.box.width - slack || height < line.box.height - slack);
   };
 
+  /** Squeezed into a column of single characters. */
+  const isStacked = ({ text, element }: Line) => {
+    const own = lines.filter((other) => other.element === element && other.text === text);
+    const width = 1.5 * parseFloat(getComputedStyle(element).fontSize);
+    return text.length > 1 && own.length > 1 && own.every(({ box }) => box.width < width);
+  };
+
   const lines: Line[] = [];
   const nodes = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   while (nodes.nextNode()) lines.push(...linesOf(nodes.currentNode));
@@ -59,6 +66,7 @@ function findViolations(): string[] {
   );
   return [
     ...lines.filter(isCut).map(({ text }) => `"${text}" is cut off`),
+    ...lines.filter(isStacked).map(({ text }) => `"${text}" is stacked`),
     ...overlaps,
     ...tooWide.map(({ textContent }) => `"${textContent.slice(0, 40)}" is wider than its page`),
   ];

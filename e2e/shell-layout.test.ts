@@ -15,16 +15,6 @@ const layouts = [
   { name: '1200 px, light', width: 1200, height: 800, isDark: false, scale: 1 },
 ];
 
-/** Fixed colours of the brand's design that stay below 4.5:1. Any other weak contrast fails the walk. */
-const acceptedContrasts = [
-  // The brand red as text: on the rail's current entry, and on the dark bottom bar.
-  '#d92e1a on #fbeae8',
-  '#d92e1a on #13161d',
-  // The labels of red and amber buttons.
-  '#ffffff on #dc3b2c',
-  '#ffffff on #e08a1e',
-];
-
 let panel: Panel;
 let host: TestHost;
 let user: ShellUser;
@@ -34,7 +24,7 @@ async function check(landmark: string | RegExp) {
   await user.see(landmark);
   const violations = async () => [
     ...(await layoutViolations(user.page)),
-    ...(await axeViolations(user.page, acceptedContrasts)),
+    ...(await axeViolations(user.page)),
   ];
   await expect.poll(violations, { message: `The screen with ${landmark}` }).toEqual([]);
 }

@@ -12,13 +12,12 @@ export const curves = {
 };
 
 interface Spring {
-  mass?: number;
   stiffness: number;
   damping: number;
 }
 
-/** Simulates a spring from 0 until it first reaches 1. Returns a CSS duration (ms) and easing. */
-export function springTiming({ mass = 1, stiffness, damping }: Spring) {
+/** Simulates a spring with a mass of 1 from 0 until it first reaches 1. Returns a CSS duration (ms) and easing. */
+export function springTiming({ stiffness, damping }: Spring) {
   const frames: number[] = [];
   const step = 1 / 240;
   let position = 0;
@@ -26,7 +25,7 @@ export function springTiming({ mass = 1, stiffness, damping }: Spring) {
   let time = 0;
   while (time < 5 && position < 0.999) {
     if (frames.length <= time * 60) frames.push(position);
-    speed += ((stiffness * (1 - position) - damping * speed) / mass) * step;
+    speed += (stiffness * (1 - position) - damping * speed) * step;
     position += speed * step;
     time += step;
   }

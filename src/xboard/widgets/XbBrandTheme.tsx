@@ -4,6 +4,7 @@ import type { ColorScheme } from '../../theme/color-roles.ts';
 import { prepareScheme } from '../../theme/scheme.ts';
 import { Theme, useTheme } from '../../theme/Theme.tsx';
 import { xboardConfig } from '../config.ts';
+import { brandColors } from './brand-colors.ts';
 import css from './XbBrandTheme.module.css';
 
 const lightNeutrals = {
@@ -30,10 +31,10 @@ export const prepareXbTheme = () => prepareScheme(xboardConfig().brandColor, 'fi
 export function XbBrandTheme({ children }: { children: ReactNode }) {
   const { brandColor } = xboardConfig();
   const { dark } = useTheme();
-  const overrides = useMemo(() => brandRoles(brandColor, dark), [brandColor, dark]);
+  const { roles, tokens } = useMemo(() => brandTheme(brandColor, dark), [brandColor, dark]);
   return (
-    <Theme seed={brandColor} variant="fidelity" overrides={overrides}>
-      <div className={css.tokens} data-dark={dark || undefined}>
+    <Theme seed={brandColor} variant="fidelity" overrides={roles}>
+      <div className={css.tokens} data-dark={dark || undefined} style={tokens}>
         {children}
       </div>
     </Theme>
@@ -41,12 +42,13 @@ export function XbBrandTheme({ children }: { children: ReactNode }) {
 }
 
 /** The neutrals replace colour roles, so that the app's own controls fit in. */
-function brandRoles(argb: number, isDark: boolean): Partial<ColorScheme> {
-  const { background, card, fill, text, textSecondary, border } = isDark ? darkNeutrals : lightNeutrals;
-  const digits = argb.toString(16).padStart(8, '0');
-  return {
-    primary: `#${digits.slice(2)}${digits.slice(0, 2)}`,
-    onPrimary: '#ffffff',
+function brandTheme(argb: number, isDark: boolean) {
+  const neutrals = isDark ? darkNeutrals : lightNeutrals;
+  const { background, card, fill, text, textSecondary, border } = neutrals;
+  const { primary, onPrimary, primaryDeep, primaryText } = brandColors(argb, neutrals);
+  const roles: Partial<ColorScheme> = {
+    primary,
+    onPrimary,
     surface: background,
     onSurface: text,
     onSurfaceVariant: textSecondary,
@@ -60,4 +62,5 @@ function brandRoles(argb: number, isDark: boolean): Partial<ColorScheme> {
     inverseSurface: text,
     inverseOnSurface: background,
   };
+  return { roles, tokens: { '--xb-primary-deep': primaryDeep, '--xb-primary-text': primaryText } };
 }

@@ -33,7 +33,7 @@ export function XbListRow({ icon, title, subtitle, trailing, onPressed, ...look 
       <Pressable onPressed={onPressed}>
         <XbIconBadge icon={icon} {...badge} background="var(--xb-fill)" color="currentcolor" />
         <div className={css.texts}>
-          <div>{title}</div>
+          <div className={css.title}>{title}</div>
           {subtitle && <div className={css.subtitle}>{subtitle}</div>}
         </div>
         {end && <div className={css.trailing}>{end}</div>}

@@ -30,7 +30,7 @@ export function XbSpinner({ size = 14, strokeWidth = 2.2, color, label }: XbSpin
 export function XbLoading() {
   return (
     <div className={css.loading}>
-      <XbSpinner size={36} strokeWidth={4} color="var(--primary)" label="加载中" />
+      <XbSpinner size={36} strokeWidth={4} color="var(--xb-primary-text)" label="加载中" />
     </div>
   );
 }

@@ -9,7 +9,7 @@ interface XbTagProps {
   isSolid?: boolean;
 }
 
-export function XbTag({ text, color = 'var(--primary)', isSolid }: XbTagProps) {
+export function XbTag({ text, color = 'var(--xb-primary-text)', isSolid }: XbTagProps) {
   return (
     <span className={css.tag} data-solid={isSolid || undefined} style={{ '--tag-color': color }}>
       {text}

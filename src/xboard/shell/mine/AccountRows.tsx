@@ -34,5 +34,5 @@ export function AccountRows({ isGuest, isLarge }: RowsProps) {
 
 function RebateBadge() {
   const rate = useAtomValue(inviteInfoProvider).value?.commissionRatePercent ?? 0;
-  return rate > 0 && <span style={{ color: 'var(--primary)' }}>返佣 {String(rate)}%</span>;
+  return rate > 0 && <span style={{ color: 'var(--xb-primary-text)' }}>返佣 {String(rate)}%</span>;
 }

@@ -56,7 +56,7 @@ function PlanActions({ subscription }: { subscription: XbDomainSubscription }) {
       </div>
       {hasPlan && isNearLimit(subscription) && (
         <HomeBanner
-          tint="var(--xb-amber)"
+          tint="var(--xb-amber-deep)"
           icon={warningIcon}
           title={`流量即将用尽 · 已用 ${Math.round(usedFraction(subscription) * 100)}%`}
           subtitle="购买重置包立即恢复本月流量"

@@ -25,7 +25,7 @@ export function SupportRow({ isGuest, isLarge }: { isGuest: boolean; isLarge: bo
     <XbListRow
       icon={supportIcon}
       title={isOpening ? '正在打开客服…' : '在线客服'}
-      trailing={isOpening && <XbSpinner size={16} color="var(--primary)" />}
+      trailing={isOpening && <XbSpinner size={16} color="var(--xb-primary-text)" />}
       isLarge={isLarge}
       onPressed={() => void guardSubmit(open)}
     />
