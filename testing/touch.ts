@@ -64,10 +64,13 @@ export async function touch(element: Element, { from = {}, hold = 0, steps = [] 
   await Promise.all([started, send('touchEnd')]);
 }
 
-/** Taps the same place twice, with `gap` milliseconds between the taps by their own clock, however busy the machine is. */
-export async function tapTwice(element: Element, gap: number) {
+/**
+ * Taps the same place twice, with `gap` milliseconds between the taps by their own clock, however busy the machine is. It
+ * is the centre of the element, offset by `from`.
+ */
+export async function tapTwice(element: Element, gap: number, from: TouchOptions['from'] = {}) {
   const { left, top, width, height } = element.getBoundingClientRect();
-  const point = { x: left + width / 2, y: top + height / 2 };
+  const point = { x: left + width / 2 + (from.x ?? 0), y: top + height / 2 + (from.y ?? 0) };
   const start = Date.now() / 1000;
   await openSession();
   for (const [delay, time] of [

@@ -13,7 +13,7 @@ import {
 } from 'react';
 import { SameTheme, useThemeSource } from '../theme/Theme.tsx';
 import { Navigator, Route, type BackGuard, type Layer, type RouteOptions } from './navigator.ts';
-import { secondTapFilter } from './second-tap.ts';
+import { markNew, isSecondTap } from './second-tap.ts';
 import { enter, leave, placePopup } from './transitions.ts';
 import css from './NavigatorView.module.css';
 
@@ -75,7 +75,7 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
   const [navigator] = useState(() => given ?? new Navigator(around));
   const routes = useSyncExternalStore(navigator.routes.listen, navigator.routes.get);
   const theme = useThemeSource();
-  const [isSecondTap] = useState(() => secondTapFilter(`.${css.home}, .${css.layer}`, `.${css.backdrop}`));
+  const isHomeOnTop = navigator.top === navigator.home;
 
   useEffect(() => {
     around?.layer.navigators.add(navigator);
@@ -90,15 +90,16 @@ export function NavigatorView({ navigator: given, children }: NavigatorViewProps
       data-outermost={!around || undefined}
       data-in-sheet={navigator.isInSheet || undefined}
       onClickCapture={(event) => {
-        if (around || !isSecondTap(event.nativeEvent as PointerEvent)) return;
+        if (around || !isSecondTap(event.nativeEvent as PointerEvent, navigator)) return;
         event.preventDefault();
         event.stopPropagation();
       }}
     >
       <div
+        ref={isHomeOnTop ? markNew : null}
         className={css.home}
         data-aside={pushesAside(routes) || undefined}
-        inert={navigator.top !== navigator.home}
+        inert={!isHomeOnTop}
       >
         <PlaceOf layer={navigator.home} navigator={navigator}>
           {children}
@@ -180,7 +181,13 @@ function RouteView({ route, isOpen, isTop, isAside }: RouteViewProps) {
   }, [route, isOpen]);
 
   return (
-    <div className={css.layer} data-surface={kind} data-aside={isAside || undefined} inert={!isTop}>
+    <div
+      ref={isTop ? markNew : null}
+      className={css.layer}
+      data-surface={kind}
+      data-aside={isAside || undefined}
+      inert={!isTop}
+    >
       <div
         ref={backdrop}
         className={css.backdrop}

@@ -28,11 +28,12 @@ export interface UpdatingMessage {
   text: string;
 }
 
-export type Question = { id: string } & (
+type QuestionContent =
   | { kind: 'message'; message: ReactNode; options: MessageOptions }
   | { kind: 'updates'; messages: readonly UpdatingMessage[] }
-  | { kind: 'disclaimer' }
-);
+  | { kind: 'disclaimer' };
+
+export type Question = QuestionContent & { id: string };
 
 /** Items shown one at a time. `resolve` removes an item and resolves the promise that `add` returned for it. */
 class Queue<Item extends { id: string }, Result> {
@@ -63,14 +64,15 @@ export function showNotifier(text: string, action?: NoticeAction) {
   void waitingMessages.notices.add({ id: crypto.randomUUID(), text, action });
 }
 
+const ask = (content: QuestionContent) =>
+  waitingMessages.questions.add({ ...content, id: crypto.randomUUID() });
+
 /** Resolves with true if confirmed, false if cancelled and undefined if dismissed. */
 export const showMessage = (message: ReactNode, options: MessageOptions = {}) =>
-  waitingMessages.questions.add({ id: crypto.randomUUID(), kind: 'message', message, options });
+  ask({ kind: 'message', message, options });
 
 export const showAllUpdatingMessagesDialog = (messages: readonly UpdatingMessage[]) =>
-  waitingMessages.questions.add({ id: crypto.randomUUID(), kind: 'updates', messages });
+  ask({ kind: 'updates', messages });
 
 /** Resolves with whether the user agreed. */
-export async function showDisclaimer(): Promise<boolean> {
-  return (await waitingMessages.questions.add({ id: crypto.randomUUID(), kind: 'disclaimer' })) ?? false;
-}
+export const showDisclaimer = async () => (await ask({ kind: 'disclaimer' })) === true;

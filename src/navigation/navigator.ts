@@ -59,6 +59,8 @@ export class Navigator {
   readonly home = new Layer();
   /** From bottom to top. A closed route stays until `remove`, so that its exit animation can play. */
   readonly routes = new Watched<readonly Route[]>([]);
+  /** The last tap on the screen. Only the outermost navigator has it. */
+  lastTap: PointerEvent | undefined;
   /** The layer whose guards are pending. */
   #asking: Layer | null = null;
 

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import type { ReactNode } from 'react';
+import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page } from 'vitest/browser';
 import { tapTwice } from '../../testing/touch.ts';
@@ -17,11 +18,11 @@ let navigator: Navigator;
 let taps: string[];
 
 /** Fills its layer, so that a tap always hits the control of the layer on top. */
-function Control({ name, isIcon, act }: { name: string; isIcon?: boolean | undefined; act?: Act }) {
+function Control({ name, isBack, act }: { name: string; isBack?: boolean; act?: Act }) {
   return (
     <button
+      data-back={isBack}
       style={{ width: '100vw', height: '100vh' }}
-      aria-label={isIcon ? name : undefined}
       onClick={() => {
         taps.push(name);
         act?.(navigator);
@@ -34,7 +35,6 @@ function Control({ name, isIcon, act }: { name: string; isIcon?: boolean | undef
 
 interface Case {
   first: string;
-  isIcon?: boolean;
   /** Layers over the home view, from bottom to top, that all show the control. */
   over?: Surface[];
   act: Act;
@@ -43,18 +43,17 @@ interface Case {
 
 const cases: Case[] = [
   { first: 'settings row', act: open('page', 'setting'), acts: ['settings row'] },
-  { first: 'menu button', isIcon: true, act: open('popup', 'menu item'), acts: ['menu button'] },
+  { first: 'menu button', act: open('popup', 'menu item'), acts: ['menu button'] },
   { first: 'button with a question', act: open('dialog', 'Yes'), acts: ['button with a question'] },
   { first: "dialog's button", over: ['dialog'], act: back, acts: ["dialog's button"] },
-  { first: 'Back', isIcon: true, over: ['page', 'page'], act: back, acts: ['Back', 'Back'] },
 ];
 
 test.each([150, 300, 600].flatMap((gap) => cases.map((each) => ({ gap, ...each }))))(
   'two taps on "$first", $gap ms apart, act on $acts',
-  async ({ gap, first, isIcon, over = [], act, acts }) => {
+  async ({ gap, first, over = [], act, acts }) => {
     taps = [];
     navigator = new Navigator();
-    const control = <Control name={first} isIcon={isIcon} act={act} />;
+    const control = <Control name={first} act={act} />;
     await render(
       <NavigatorView navigator={navigator}>
         {over.length > 0 ? <Control name="home" /> : control}
@@ -68,21 +67,43 @@ test.each([150, 300, 600].flatMap((gap) => cases.map((each) => ({ gap, ...each }
   },
 );
 
-test.each([
-  [150, []],
-  [600, ['home']],
-])('after a tap outside a menu, one on the same place %i ms later acts on %j', async (gap, acts) => {
+test.each([150, 300, 600])('two taps on "Back", %i ms apart, go back twice, and ask first', async (gap) => {
   taps = [];
   navigator = new Navigator();
-  await render(
-    <NavigatorView navigator={navigator}>
-      <Control name="home" />
-    </NavigatorView>,
-  );
-  const home = page.getByRole('button', { name: 'home' }).element();
-  void navigator.push({ surface: 'popup', content: 'menu' });
-  await expect.element(page.getByText('menu')).toBeVisible();
-  await tapTwice(home, gap);
-  expect(taps).toEqual(acts);
-  expect(navigator.routes.get().some((route) => route.isOpen)).toBe(false);
+  await render(<NavigatorView navigator={navigator}>home</NavigatorView>);
+  const bar = (button: ReactNode) => <header>{button}</header>;
+  void navigator.push({ surface: 'page', content: bar(<Control name="Close without asking" />) });
+  const mayClose = vi.fn(() => true);
+  navigator.top.guards.add(mayClose);
+  void navigator.push({ surface: 'page', content: bar(<Control name="Back" isBack act={back} />) });
+  const button = page.getByRole('button', { name: 'Back' });
+  await expect.element(button).toBeVisible();
+  await tapTwice(button.element(), gap);
+  await expect.poll(() => navigator.top).toBe(navigator.home);
+  expect(mayClose).toHaveBeenCalledOnce();
+  expect(taps).toEqual(['Back']);
 });
+
+test.each([
+  { surface: 'popup', gap: 150, acts: ['home'] },
+  { surface: 'popup', gap: 600, acts: ['home'] },
+  { surface: 'dialog', gap: 150, acts: [] },
+  { surface: 'dialog', gap: 600, acts: [] },
+] as const)(
+  'after a tap outside a $surface, one on the same place $gap ms later acts on $acts',
+  async ({ surface, gap, acts }) => {
+    taps = [];
+    navigator = new Navigator();
+    await render(
+      <NavigatorView navigator={navigator}>
+        <Control name="home" />
+      </NavigatorView>,
+    );
+    const home = page.getByRole('button', { name: 'home' }).element();
+    void navigator.push({ surface, content: 'content' });
+    await expect.element(page.getByText('content')).toBeVisible();
+    await tapTwice(home, gap, { x: 100 });
+    expect(taps).toEqual(acts);
+    expect(navigator.routes.get().some((route) => route.isOpen)).toBe(false);
+  },
+);

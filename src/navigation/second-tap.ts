@@ -1,43 +1,47 @@
 /**
- * People often tap twice. When the first tap opens or closes a layer, the second lands on whatever has appeared under the
- * finger, which nobody has looked at yet.
+ * People often tap twice. When the first tap puts something new under the finger, the second was meant for what was there
+ * before. It counts once the new controls can have been recognised.
  */
+import type { Navigator } from './navigator.ts';
 
-/** In milliseconds. A page takes up to 400 to appear, and is then recognised. */
-const recognitionTime = 700;
+/** In milliseconds. A page takes up to 400 to appear. */
+const recognitionTime = 650;
 /** In pixels, between two taps of the same finger. */
 const fingerWidth = 24;
 
-interface Tap {
-  event: PointerEvent;
-  layer: Element | null;
-  isOutside: boolean;
-  /** The name of the icon button that was tapped; null elsewhere. */
-  button: string | null;
+const arrivals = new WeakMap<Element, number>();
+
+/** For the `ref` of an area whose controls appear where others were. Pass it only while the area is in reach. */
+export function markNew(area: Element | null) {
+  if (area) arrivals.set(area, performance.now());
 }
 
-/** Takes selectors. Returns whether a click is such a second tap, and must be ignored. */
-export function secondTapFilter(layers: string, backdrop: string): (event: PointerEvent) => boolean {
-  let first: Tap | null = null;
-  return (event) => {
-    const target = event.target as Element;
-    const button = target.closest('button')?.getAttribute('aria-label') ?? null;
-    const tap = { event, layer: target.closest(layers), isOutside: target.matches(backdrop), button };
-    if (first && first.layer !== tap.layer && isRepeated(first, event)) {
-      // "Back" twice goes back twice.
-      if (button === null || button !== first.button) return true;
-    }
-    first = tap;
-    return false;
-  };
+/** Takes each click on the screen. Returns whether it is such a second tap, and must be ignored. */
+export function isSecondTap(tap: PointerEvent, navigator: Navigator): boolean {
+  // Keys and assistive technology choose their target, wherever the finger was.
+  if (!tap.pointerType) return false;
+  const target = tap.target as Element;
+  const first = navigator.lastTap;
+  if (first && isSamePlace(first, tap) && hitsNewArea(first, tap)) {
+    // "Back" twice goes back twice, also where the title bar beneath has another button. Like the device's own button,
+    // the second asks before it drops changes.
+    if ((first.target as Element).closest('[data-back]') && target.closest('header')) navigator.back();
+    return true;
+  }
+  // What a menu leaves uncovered was visible all along, so a tap outside the menu puts nothing new there.
+  navigator.lastTap = target.matches('[data-surface=popup] > *') ? undefined : tap;
+  return false;
 }
 
-function isRepeated({ event: first, isOutside }: Tap, second: PointerEvent): boolean {
-  if (second.timeStamp - first.timeStamp >= recognitionTime) return false;
-  if (second.detail > 1) return true;
-  // A tap outside a menu closes it over a control that was visible all along. People then tap that control again.
-  if (isOutside) return false;
-  // Tools that control a mouse are as fast as two taps.
-  if (second.pointerType !== 'touch') return false;
-  return Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < fingerWidth;
+/** Tools that control a mouse are as fast as two taps, but they never double-click by chance. */
+const isSamePlace = (first: PointerEvent, second: PointerEvent) =>
+  second.pointerType === 'mouse'
+    ? second.detail > 1
+    : Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < fingerWidth;
+
+function hitsNewArea(first: PointerEvent, { target, timeStamp }: PointerEvent): boolean {
+  let area = target as Element | null;
+  for (; area && !area.contains(first.target as Element); area = area.parentElement)
+    if (timeStamp < arrivals.get(area)! + recognitionTime) return true;
+  return false;
 }

@@ -85,9 +85,5 @@ export function SettingInfoCard({ info, ...card }: OptionCardProps & { info: Inf
 }
 
 export function SettingTextCard({ text, ...card }: OptionCardProps & { text: string }) {
-  return (
-    <CommonCard {...card} padding={12}>
-      <span className={css.option}>{text}</span>
-    </CommonCard>
-  );
+  return <SettingInfoCard {...card} info={{ label: text }} />;
 }

@@ -4,6 +4,7 @@ import moreIcon from '@material-design-icons/svg/filled/more_vert.svg?raw';
 import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useRoute, useShow } from '../../navigation/NavigatorView.tsx';
+import { markNew } from '../../navigation/second-tap.ts';
 import { animate } from '../../theme/motion.ts';
 import { Icon } from '../Icon.tsx';
 import { IconButton } from './Button.tsx';
@@ -102,7 +103,9 @@ function Rows({ items, label, isShown, onOpened, onBack }: RowsProps) {
   const route = useRoute();
   const rows = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    if (isShown) rows.current!.querySelector<HTMLElement>('[role=menuitem]:enabled')?.focus();
+    if (!isShown) return;
+    markNew(rows.current);
+    rows.current!.querySelector<HTMLElement>('[role=menuitem]:enabled')?.focus();
   }, [isShown]);
   return (
     <div

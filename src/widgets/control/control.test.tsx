@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { page, userEvent } from 'vitest/browser';
 import { NavigatorView } from '../../navigation/NavigatorView.tsx';
-import { touch } from '../../../testing/touch.ts';
+import { tapTwice, touch } from '../../../testing/touch.ts';
 import { CommonPopupMenu } from './CommonPopupMenu.tsx';
 import { CommonTabBar } from './CommonTabBar.tsx';
 import { TextField } from './TextField.tsx';
@@ -29,6 +29,24 @@ test('a menu works by keyboard, including its sub-menu, and returns focus to its
   expect(onImport).toHaveBeenCalledOnce();
   await expect.element(button).toHaveFocus();
   await expect.element(page.getByRole('menu').first()).not.toBeInTheDocument();
+});
+
+test('two taps on a row with a sub-menu open it, and choose nothing in it', async () => {
+  const onImport = vi.fn();
+  const items = [
+    { label: 'Search' },
+    { label: 'Import', subItems: [{ label: 'From a file', onPressed: onImport }] },
+  ];
+  await render(
+    <NavigatorView>
+      <CommonPopupMenu items={items} label="Actions" />
+    </NavigatorView>,
+  );
+  await page.getByRole('button', { name: 'Actions' }).click();
+  await expect.element(page.getByRole('menuitem', { name: 'Import' })).toHaveFocus();
+  await tapTwice(page.getByRole('menuitem', { name: 'Import' }).element(), 300);
+  await expect.element(page.getByRole('menuitem', { name: 'From a file' })).toHaveFocus();
+  expect(onImport).not.toHaveBeenCalled();
 });
 
 test('a field that Enter submits takes no line breaks from a paste', async () => {

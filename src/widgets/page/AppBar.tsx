@@ -4,6 +4,7 @@ import closeIcon from '@material-design-icons/svg/filled/close.svg?raw';
 import type { ReactNode } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
 import { useNavigator, useRoute } from '../../navigation/NavigatorView.tsx';
+import { markNew } from '../../navigation/second-tap.ts';
 import { IconButton } from '../control/Button.tsx';
 import { useHeadingId } from './sheets.tsx';
 import css from './AppBar.module.css';
@@ -34,7 +35,12 @@ export function BackButton({ onPressed }: { onPressed?: (() => void) | undefined
   const texts = useAppLocalizations();
   const navigator = useNavigator();
   return (
-    <IconButton icon={backIcon} label={texts.back} onPressed={onPressed ?? (() => void navigator.back())} />
+    <IconButton
+      data-back
+      icon={backIcon}
+      label={texts.back}
+      onPressed={onPressed ?? (() => void navigator.back())}
+    />
   );
 }
 
@@ -48,7 +54,7 @@ interface SearchBarProps {
 export function SearchBar({ text, onChanged, onClear, onExit }: SearchBarProps) {
   const texts = useAppLocalizations();
   return (
-    <search className={css.bar} data-search>
+    <search ref={markNew} className={css.bar} data-search>
       <BackButton onPressed={onExit} />
       <input
         className={css.title}

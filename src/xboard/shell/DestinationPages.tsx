@@ -1,5 +1,6 @@
 /** The destinations themselves: swiped on narrow screens, switched on wide ones. Each is loaded when first seen. */
 import { Activity, useEffect, useState, type ReactNode } from 'react';
+import { markNew } from '../../navigation/second-tap.ts';
 import swipingCss from '../../widgets/page/swiping.module.css';
 import { useSwiping } from '../../widgets/page/use-swiping.ts';
 import { XbArea } from '../widgets/XbArea.tsx';
@@ -45,6 +46,7 @@ export function DestinationPages({
         return (
           <div
             key={id}
+            ref={isActive ? markNew : null}
             className={`${swipingCss.page} ${css.page}`}
             tabIndex={-1}
             hidden={!isActive && index < 0}

@@ -6,6 +6,7 @@ import { setScreenWidth, showShell } from '../../../testing/panel/show-shell.tsx
 import { touch } from '../../../testing/touch.ts';
 import { useNavigator } from '../../navigation/NavigatorView.tsx';
 import type { AppUpdateModel } from '../../panelkit/api/app-version.ts';
+import type { showXbUpdateDialog } from '../pages/about/open-update.tsx';
 import { showXbWelcomeDialog } from '../pages/about/XbWelcomeDialog.tsx';
 import { userProfileProvider } from '../panel/account-data.ts';
 import { availableUpdateProvider } from '../state.ts';
@@ -157,13 +158,22 @@ test('an expired login leaves the welcome dialog to the user', async () => {
 
 test('an update is offered once, when nothing covers the shell, and again by its pill', async () => {
   const { store } = await startComponentPanel();
-  const showUpdate = vi.fn();
+  const showUpdate = vi.fn<typeof showXbUpdateDialog>();
   const { navigator } = await showShell(store, { showUpdate });
-  void navigator.push({ surface: 'dialog', content: 'A dialog' });
+  const cover = () => void navigator.push({ surface: 'dialog', content: 'A dialog' });
+  cover();
   store.set(availableUpdateProvider, { versionCode: 33 } as AppUpdateModel);
   await expect.element(page.getByText('有新版本啦')).toBeVisible();
   expect(showUpdate).not.toHaveBeenCalled();
 
+  navigator.back();
+  await expect.poll(() => showUpdate.mock.calls).toHaveLength(1);
+  // Another dialog opens while the offer loads.
+  cover();
+  await expect.element(page.getByText('A dialog')).toBeVisible();
+  const [, , beforeOpen] = showUpdate.mock.lastCall!;
+  expect(beforeOpen!()).toBe(false);
+  showUpdate.mockReset();
   navigator.back();
   await expect.poll(() => showUpdate.mock.calls).toHaveLength(1);
   store.set(availableUpdateProvider, { versionCode: 34 } as AppUpdateModel);

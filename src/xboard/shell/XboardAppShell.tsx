@@ -1,8 +1,7 @@
 /** The branded home screen: its destinations in a narrow or wide layout, login expiry, and the update offer. */
 import lockIcon from '@material-design-icons/svg/round/lock.svg?raw';
-import { useAtomValue, useSetAtom, useStore } from 'jotai';
+import { useAtomValue, useStore } from 'jotai';
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
-import { noProfileTextProvider } from '../../actions/setup-action.ts';
 import { commonPrint } from '../../common/app-log.ts';
 import { Navigator } from '../../navigation/navigator.ts';
 import { NavigatorView, useNavigator } from '../../navigation/NavigatorView.tsx';
@@ -15,7 +14,6 @@ import { XbCenterToast } from '../widgets/XbCenterToast.tsx';
 import { openLogin } from './account-forms/open-login.tsx';
 import { DestinationPages } from './DestinationPages.tsx';
 import { shellDestinations } from './destinations.ts';
-import { noProfileReasonProvider } from './home/connect-gate.ts';
 import type { XbLine } from './nodes/node-groups.ts';
 import type { Destination, DestinationId } from './tab-props.ts';
 import { XbBottomBar } from './XbBottomBar.tsx';
@@ -45,8 +43,6 @@ export function XboardAppShell({
   };
   useLoginExpiry(navigator, () => goTo('mine'));
   useEffect(() => commonPrint.log(`[XB-VERSION] ${versionTexts.app}`), []);
-  const setNoProfileText = useSetAtom(noProfileTextProvider);
-  useEffect(() => setNoProfileText(noProfileReasonProvider), [setNoProfileText]);
 
   const tabProps = {
     nodeTarget,
@@ -106,17 +102,22 @@ function useLoginExpiry(navigator: Navigator, onExpired: () => void) {
   }, [count]);
 }
 
-/** Offers an update once, as soon as nothing covers the shell. Returns the function that offers it again. */
+/**
+ * Offers an update once, when nothing covers the shell: neither now nor when the dialog has loaded, because the first
+ * welcome may open meanwhile. Returns the function that offers it again.
+ */
 function useUpdateOffer(navigator: Navigator, isCovered: boolean, showUpdate: typeof showXbUpdateDialog) {
   const update = useAtomValue(availableUpdateProvider);
   const wasOffered = useRef(false);
   useEffect(() => {
     if (!update || isCovered || wasOffered.current) return;
+    const isFree = () => !hasRoutes(navigator) && !hasRoutes(navigator.outermost);
     wasOffered.current = true;
-    showUpdate(navigator, update);
+    showUpdate(navigator, update, () => (wasOffered.current = isFree()));
   }, [update, isCovered, navigator, showUpdate]);
   return update ? () => showUpdate(navigator, update) : undefined;
 }
 
-const useHasRoutes = ({ routes }: Navigator) =>
-  useSyncExternalStore(routes.listen, () => routes.get().length > 0);
+const hasRoutes = ({ routes }: Navigator) => routes.get().length > 0;
+const useHasRoutes = (navigator: Navigator) =>
+  useSyncExternalStore(navigator.routes.listen, () => hasRoutes(navigator));

@@ -14,19 +14,21 @@ interface XbDialogActionsProps {
   /** By default it closes the dialog without a value. */
   onCancel?: () => void;
   isDestructive?: boolean | undefined;
+  /** Confirming spends no money, so the confirm button is ready sooner. */
+  costsNothing?: boolean | undefined;
   /** Disables both buttons. */
   isBusy?: boolean;
 }
 
 export function XbDialogActions({ cancelLabel = '取消', isBusy, ...props }: XbDialogActionsProps) {
   const route = useRoute();
-  const { confirmLabel, onConfirm, onCancel = () => route?.close(), isDestructive } = props;
+  const { confirmLabel, onConfirm, onCancel = () => route?.close(), isDestructive, costsNothing } = props;
   return (
     <div className={css.buttons} data-destructive={isDestructive || undefined}>
       <XbButton type="muted" onPressed={isBusy ? undefined : onCancel}>
         {cancelLabel}
       </XbButton>
-      <XbTapGuard>
+      <XbTapGuard costsNothing={costsNothing}>
         <XbButton onPressed={onConfirm} isBusy={isBusy}>
           {confirmLabel}
         </XbButton>
@@ -35,7 +37,9 @@ export function XbDialogActions({ cancelLabel = '取消', isBusy, ...props }: Xb
   );
 }
 
-interface Question extends Pick<XbDialogActionsProps, 'confirmLabel' | 'cancelLabel' | 'isDestructive'> {
+type Buttons = Pick<XbDialogActionsProps, 'confirmLabel' | 'cancelLabel' | 'isDestructive' | 'costsNothing'>;
+
+interface Question extends Buttons {
   title: string;
   message: string;
   icon?: string;

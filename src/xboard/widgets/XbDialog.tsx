@@ -3,18 +3,20 @@ import type { ReactNode } from 'react';
 import type { Navigator } from '../../navigation/navigator.ts';
 import { useRoute } from '../../navigation/NavigatorView.tsx';
 import { Icon } from '../../widgets/Icon.tsx';
-import { openXbRoute, type XbContent } from './open-route.tsx';
+import { openXbRoute, type XbContent, type XbRouteOptions } from './open-route.tsx';
 import css from './XbDialog.module.css';
+
+type XbDialogOptions = Pick<XbRouteOptions, 'isDismissible' | 'maxWidth' | 'beforeOpen'>;
 
 /** Covers the whole screen. Resolves with the value that it is closed with, or with undefined when dismissed. */
 export const showXbDialog = <T,>(
   navigator: Navigator,
   content: XbContent,
-  { isDismissible = true, maxWidth = 380 } = {},
+  { maxWidth = 380, ...options }: XbDialogOptions = {},
 ) =>
   openXbRoute<T>(navigator.outermost, content, {
+    ...options,
     surface: 'dialog',
-    isDismissible,
     frame: (dialog) => (
       <div className={css.place} style={{ maxWidth }}>
         {dialog}

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent, type Locator } from 'vitest/browser';
 import { showPage } from '../../../testing/show-page.tsx';
 import { touch } from '../../../testing/touch.ts';
 import { XbTapGuard } from './XbTapGuard.tsx';
@@ -18,6 +18,9 @@ async function tap(element: Element) {
   await nextFrame();
 }
 
+const expectReady = (button: Locator, isReady: boolean) =>
+  expect.poll(() => button.element().parentElement!.hasAttribute('aria-disabled')).toBe(!isReady);
+
 /** A button in a scrolling page. `change` moves or disables it. */
 async function showButton() {
   const onPressed = vi.fn();
@@ -26,7 +29,7 @@ async function showButton() {
     const [{ top = 0, isBusy = false }, setState] = useState<Parameters<typeof change>[0]>({});
     change = setState;
     return (
-      <div style={{ height: 400, overflow: 'auto' }}>
+      <div style={{ height: 400, marginTop: '10vh', overflow: 'auto' }}>
         <div style={{ height: top }} />
         <XbTapGuard>
           <button type="button" disabled={isBusy} onClick={onPressed}>
@@ -40,8 +43,7 @@ async function showButton() {
   const { navigator } = await showPage(<Screen />);
   const button = page.getByRole('button', { name: 'Pay' });
   await expect.element(button).toBeVisible();
-  const guard = button.element().parentElement!;
-  const becomes = (isReady: boolean) => expect.poll(() => guard.hasAttribute('aria-disabled')).toBe(!isReady);
+  const becomes = (isReady: boolean) => expectReady(button, isReady);
   return {
     onPressed,
     navigator,
@@ -84,13 +86,50 @@ test.for<[string, (shown: Awaited<ReturnType<typeof showButton>>) => unknown]>([
   }
 });
 
-test('a scrolled button stays ready', async () => {
+test('a button stays ready when it is scrolled, and when the on-screen keyboard moves it', async () => {
   const { onPressed, button, becomes } = await showButton();
   vi.advanceTimersByTime(1000);
   await becomes(true);
   button.element().closest('div')!.scrollTop = 5;
   await nextFrame();
+  const { top } = button.element().getBoundingClientRect();
+  await page.viewport(400, 500);
+  await expect.poll(() => button.element().getBoundingClientRect().top).not.toBe(top);
+  await nextFrame();
   await nextFrame();
   await tap(button.element());
   expect(onPressed).toHaveBeenCalledOnce();
+});
+
+test('keys count at once', async () => {
+  const { onPressed, button } = await showButton();
+  (button.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  expect(onPressed).toHaveBeenCalledOnce();
+});
+
+test.for([
+  { place: 'under the finger', top: 0, wait: 1000 },
+  { place: 'elsewhere', top: 200, wait: 500 },
+])('a button that costs nothing and appears $place waits $wait ms', async ({ top, wait }) => {
+  function Question() {
+    const [isAsked, setAsked] = useState(false);
+    const sure = (
+      <div style={{ paddingTop: top }}>
+        <XbTapGuard costsNothing>
+          <button type="button">Sure</button>
+        </XbTapGuard>
+      </div>
+    );
+    return isAsked ? sure : <button onClick={() => setAsked(true)}>Ask</button>;
+  }
+  await showPage(<Question />);
+  await tap(page.getByRole('button', { name: 'Ask' }).element());
+  const sure = page.getByRole('button', { name: 'Sure' });
+  await expect.element(sure).toBeVisible();
+  vi.advanceTimersByTime(wait - 1);
+  await nextFrame();
+  await expectReady(sure, false);
+  vi.advanceTimersByTime(1);
+  await expectReady(sure, true);
 });

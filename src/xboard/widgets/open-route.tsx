@@ -7,13 +7,13 @@ import { XbErrorBoundary } from './XbErrorBoundary.tsx';
 /** An element, or a function that loads one: `() => import('./Page.tsx').then(({ Page }) => <Page />)`. */
 export type XbContent = ReactElement | (() => Promise<ReactElement>);
 
-interface XbRouteOptions extends Omit<RouteOptions, 'content'> {
+export interface XbRouteOptions extends Omit<RouteOptions, 'content'> {
   /** Drawn around the content, and around the notice if the content fails. */
   frame: (content: ReactNode) => ReactNode;
   /** Drawn around the notice only. */
   noticeFrame?: (notice: ReactNode) => ReactNode;
   /** Called once the content has loaded. Returning false drops the route. */
-  beforeOpen?: () => boolean;
+  beforeOpen?: (() => boolean) | undefined;
 }
 
 const loading = new WeakSet<Navigator>();

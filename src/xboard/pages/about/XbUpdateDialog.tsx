@@ -22,6 +22,7 @@ export function XbUpdateDialog({ offered }: { offered: AppUpdateModel }) {
             {state.message}
           </p>
           <XbDialogActions
+            costsNothing
             cancelLabel="浏览器下载"
             onCancel={openInBrowser}
             confirmLabel="重试"
@@ -49,7 +50,9 @@ export function XbUpdateDialog({ offered }: { offered: AppUpdateModel }) {
 
 function Offer({ isForced, onInstall }: { isForced: boolean; onInstall: () => void }) {
   if (!isForced)
-    return <XbDialogActions cancelLabel="以后再说" confirmLabel="立即更新" onConfirm={onInstall} />;
+    return (
+      <XbDialogActions costsNothing cancelLabel="以后再说" confirmLabel="立即更新" onConfirm={onInstall} />
+    );
   return (
     <>
       <XbButton isWide onPressed={onInstall}>

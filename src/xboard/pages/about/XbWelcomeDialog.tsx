@@ -56,7 +56,12 @@ function XbWelcomeDialog() {
       <p className={css.consent}>
         继续使用即表示你已阅读并同意 <LegalLink document={terms} /> 与 <LegalLink document={privacy} />
       </p>
-      <XbDialogActions cancelLabel="退出" confirmLabel="同意并开始" onConfirm={() => route?.close(true)} />
+      <XbDialogActions
+        costsNothing
+        cancelLabel="退出"
+        confirmLabel="同意并开始"
+        onConfirm={() => route?.close(true)}
+      />
     </div>
   );
 }

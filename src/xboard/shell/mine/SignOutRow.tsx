@@ -20,6 +20,7 @@ export function SignOutRow({ isLarge }: { isLarge: boolean }) {
       message: '退出后需重新登录才能连接和管理套餐，确定退出吗？',
       confirmLabel: '退出登录',
       isDestructive: true,
+      costsNothing: true,
     });
     if (!isConfirmed) return;
     const cleanup = session.signOut();
@@ -47,7 +48,7 @@ function Progress({ until }: { until: Promise<unknown> }) {
   }, [until, route]);
   return (
     <div id={route?.id} className={css.progress}>
-      <XbSpinner size={36} strokeWidth={4} color="var(--primary)" label="正在退出登录" />
+      <XbSpinner size={36} strokeWidth={4} color="var(--xb-primary-text)" label="正在退出登录" />
     </div>
   );
 }
