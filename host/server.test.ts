@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
@@ -23,6 +24,12 @@ test('only the page that this host served may connect', async () => {
   const wrongToken = token.slice(0, -1) + (token.endsWith('0') ? '1' : '0');
   expect(await opens(bridgeAddress + wrongToken, host.address)).toBe(false);
   expect(await opens(bridgeAddress, host.address)).toBe(false);
+});
+
+test('a page of an earlier version, which may be outdated, has to reload', async () => {
+  const address = `${host.address.replace('http', 'ws')}/bridge?token=${host.facts.token}&events`;
+  const socket = new WebSocket(address, { origin: host.address });
+  expect(await once(socket, 'close')).toMatchObject([4001, {}]);
 });
 
 /** Sends raw bytes, for requests that no HTTP client would produce. */

@@ -96,6 +96,8 @@ export async function startServer(options: ServerOptions): Promise<Server> {
       return;
     }
     sockets.handleUpgrade(request, socket, head, (connection) => {
+      // A page of an earlier version, which cannot tell what it has seen. It offers to reload.
+      if (request.url?.endsWith('&events')) return turnAway(connection, replacedCode);
       // Only pages send this; workers do not subscribe to events.
       const seen = /&seen=([\w.]+)$/.exec(request.url ?? '')?.[1];
       if (seen !== undefined && !admitPage(connection, seen)) return;
@@ -110,8 +112,7 @@ export async function startServer(options: ServerOptions): Promise<Server> {
   function admitPage(connection: WebSocket, seen: string): boolean {
     if (seen === token) lastPage.begin();
     else if (!lastPage.hasSeen(seen)) {
-      connection.on('error', () => {});
-      connection.close(page?.readyState === connection.OPEN ? replacedCode : outdatedCode);
+      turnAway(connection, page?.readyState === connection.OPEN ? replacedCode : outdatedCode);
       return false;
     }
     page?.close(replacedCode, 'Another page has taken over');
@@ -139,6 +140,11 @@ export async function startServer(options: ServerOptions): Promise<Server> {
       await new Promise((resolve) => server.close(resolve));
     },
   };
+}
+
+function turnAway(connection: WebSocket, code: number): void {
+  connection.on('error', () => {});
+  connection.close(code);
 }
 
 function refuse(response: ServerResponse, status: number, text: string): void {
