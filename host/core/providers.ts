@@ -212,7 +212,7 @@ function proxiesIn(items: readonly unknown[]): Content {
   return { proxies: readProxies(items), rules: null };
 }
 
-/** Call it before a download, too, which would be in vain. */
+/** Call it before a download, too, to save the traffic. */
 function checkFormat({ kind, entry: { format } }: Provider): void {
   if (format !== 'yaml' && !(format === 'text' && kind === 'Rule'))
     throw new Error(`the format "${format}" is not supported by this core`);

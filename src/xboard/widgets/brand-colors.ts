@@ -21,13 +21,13 @@ export function brandColors(argb: number, { card, fill, text }: Neutrals) {
   const share = leastShare(brand, black, [white]);
   const hasWhiteText = share <= mostBlack;
   const primary = hasWhiteText ? mixed(brand, black, share) : brand;
-  const tint = mixed(card, brand, 0.13);
+  const tint = mixed(fill, brand, 0.13);
   return {
     primary,
     onPrimary: hasWhiteText ? white : black,
     /** For the far end of a gradient. */
     primaryDeep: mixed(primary, hasWhiteText ? black : white, 0.22),
-    /** For text and icons, on cards and on tints of the brand. */
+    /** For text and icons, on all neutrals and on tints of the brand. */
     primaryText: mixed(brand, text, leastShare(brand, text, [fill, tint])),
   };
 }
