@@ -1,6 +1,7 @@
 /** The app's SQLite files. Each call is one transaction, so it is atomic even if the host is killed. */
 import { DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite';
 import { mkdir, rm } from 'node:fs/promises';
+import { constants } from 'node:os';
 import { dirname, resolve } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { insideHome } from './inside-home.ts';
@@ -127,8 +128,10 @@ function rowsOf(statement: StatementSyncInstance, values: readonly unknown[]): u
 }
 
 function sqlError(error: unknown): BridgeError {
-  const message = (error as Error).message;
-  if (/disk is full/.test(message)) return new BridgeError('no-space', 'The disk is full');
+  const { message, systemErrno } = error as Error & { systemErrno?: number };
+  // SQLite calls it a general "disk I/O error" if no room is left for the index of the write-ahead log.
+  if (/disk is full/.test(message) || systemErrno === constants.errno.ENOSPC)
+    return new BridgeError('no-space', 'The disk is full');
   if (/not a database|malformed/.test(message)) return new BridgeError('unreadable', message);
   return new BridgeError('failed', message);
 }
