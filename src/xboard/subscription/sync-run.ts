@@ -4,6 +4,7 @@ import type { Access } from '../../common/atoms.ts';
 import { logOnDevice } from '../../native/device-log.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
 import type { BootstrapEndpoint } from '../endpoints/bootstrap-document.ts';
+import type { XbDomainError } from '../panel/results.ts';
 import { xboardServiceProvider } from '../panel/xboard-service.ts';
 import { injectedRaceControllerProvider } from '../state.ts';
 import { putProfile, removeProfilesExcept } from './app-profile.ts';
@@ -57,7 +58,11 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
   ]);
   if (!isCurrent()) return { outcome: 'skipped', stage: 'get_url' };
   if (!url.ok)
-    return { outcome: await whyNoUrl(access), stage: 'get_url', canRetry: url.error.$kind === 'XbNetwork' };
+    return {
+      outcome: await whyNoUrl(access, url.error),
+      stage: 'get_url',
+      canRetry: url.error.$kind === 'XbNetwork',
+    };
 
   const race = access.get(injectedRaceControllerProvider);
   const vpnRunning = race?.vpnActive ?? false;
@@ -100,7 +105,9 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
   return { outcome: 'ok', stage: 'complete', endpoints };
 }
 
-async function whyNoUrl({ get }: Access): Promise<XbSyncOutcome> {
+async function whyNoUrl({ get }: Access, error: XbDomainError): Promise<XbSyncOutcome> {
+  // An overloaded panel is not to be asked again.
+  if (error.$kind === 'XbRateLimit') return 'failed';
   const subscription = await get(xboardServiceProvider).getSubscription();
   if (!subscription.ok) return subscription.error.$kind === 'XbUnauthorized' ? 'authExpired' : 'failed';
   const { planId, totalBytes } = subscription.value;

@@ -86,6 +86,11 @@ test('without a subscribe URL, the account tells a missing plan from a failure',
   expect(await syncWithoutUrl()).toBe('failed');
   panel.data.accounts[0]!.planId = null;
   expect(await syncWithoutUrl()).toBe('noSubscription');
+
+  panel.requests.length = 0;
+  panel.respond('/api/v1/user/getSubscribe', 429, '');
+  expect(await subscription.sync()).toBe('failed');
+  expect(panel.received('/api/v1/user/getSubscribe'), 'requests to an overloaded panel').toHaveLength(1);
 });
 
 test('an unusable response fails and leaves the working profile untouched', async () => {

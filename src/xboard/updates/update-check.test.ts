@@ -59,10 +59,12 @@ test('the automatic check runs once in 24 hours, and not while an update is on o
   expect([await requestsAfter(1), await requestsAfter(day)]).toEqual([1, 0]);
 });
 
-test('a failed check fails over to another endpoint', async () => {
+test('a failed check fails over to another endpoint, unless the panel is overloaded', async () => {
   const { panel, updates, offerSecond } = await startApp();
-  panel.respond(feed, 403, '');
   offerSecond();
+  panel.respond(feed, 429, '');
+  expect(await updates.check()).toMatchObject({ $kind: 'UpdateCheckFailed' });
+  panel.respond(feed, 403, '');
   expect(await updates.check()).toMatchObject({ $kind: 'UpdateAvailable' });
 });
 

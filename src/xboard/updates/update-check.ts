@@ -22,6 +22,8 @@ interface Check {
   result: UpdateCheckResult;
   /** The endpoint of the last request; null when none was sent. */
   api: string | null;
+  /** The panel is overloaded, and is not to be asked again at another endpoint. */
+  isRateLimited?: boolean;
 }
 
 /** Not every panel has an update feed. That is no reason to try another endpoint. */
@@ -107,7 +109,7 @@ class XbUpdateService extends Action {
 
     log(`currentCode=${buildInfo.versionCode} (from the build's settings)`);
     const first = await this.#request(api, (error) => `first attempt failed (${error}), trying failover...`);
-    if (first.result.$kind !== 'UpdateCheckFailed') return first;
+    if (first.result.$kind !== 'UpdateCheckFailed' || first.isRateLimited) return first;
     if (this.#currentApi === api) await race.failOverApi().catch((error) => log(`check failed: ${error}`));
     const next = this.#currentApi;
     return next === null || next === api ? first : this.#request(next, (error) => `check failed: ${error}`);
@@ -127,7 +129,8 @@ class XbUpdateService extends Action {
       };
     } catch (error) {
       log(describe(String(error)));
-      return failedAt(api);
+      const isRateLimited = error instanceof XBoardException && error.statusCode === 429;
+      return { ...failedAt(api), isRateLimited };
     }
   }
 }
