@@ -15,7 +15,7 @@ export function XbExpiryCard({ isCompact, onRenew }: { isCompact: boolean; onRen
   if (!warning) return null;
   return (
     <HomeBanner
-      tint={warning.level === 'soon' ? 'var(--xb-amber)' : 'var(--xb-red)'}
+      tint={warning.level === 'soon' ? 'var(--xb-amber-deep)' : 'var(--xb-red)'}
       icon={warning.level === 'expired' ? errorIcon : scheduleIcon}
       title={warning.title}
       subtitle={warning.subtitle}

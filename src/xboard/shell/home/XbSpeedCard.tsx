@@ -17,7 +17,7 @@ export function XbSpeedCard({ isGuest, isLarge }: { isGuest: boolean; isLarge?: 
       ? { value: '--', unit: '' }
       : { value: displayLatency(measured), unit: 'ms' };
   const metrics = [
-    { label: '下载', icon: downIcon, color: 'var(--primary)', ...formatSpeed(down) },
+    { label: '下载', icon: downIcon, color: 'var(--xb-primary-text)', ...formatSpeed(down) },
     { label: '上传', icon: upIcon, color: 'var(--xb-green)', ...formatSpeed(up) },
     { label: '延迟', icon: pingIcon, color: 'var(--xb-text-secondary)', ...latency },
   ];
