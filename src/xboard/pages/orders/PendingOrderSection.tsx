@@ -29,6 +29,7 @@ const cancelQuestion = {
   confirmLabel: '取消订单',
   cancelLabel: '再想想',
   isDestructive: true,
+  costsNothing: true,
 };
 
 export function PendingOrderSection() {
