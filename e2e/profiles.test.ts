@@ -10,9 +10,9 @@ import { coreManager } from '../src/manager/core-manager.ts';
 import { ProxyGroup } from '../src/models/proxy-group.ts';
 import { newProfile } from '../src/models/profile.ts';
 import { waitingMessages } from '../src/navigation/messages.ts';
-import { Profiles, profilesProvider } from '../src/providers/database/profiles.ts';
-import { currentProfileIdProvider, patchBraskConfigProvider } from '../src/providers/settings.ts';
-import { storeWithCore } from '../testing/app-core.ts';
+import { Profiles } from '../src/providers/database/profiles.ts';
+import { currentProfileIdProvider } from '../src/providers/settings.ts';
+import { storeWithProxy } from '../testing/app-core.ts';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
 import { connectHost, type TestHost } from '../testing/start-host.ts';
 
@@ -29,19 +29,12 @@ beforeAll(async () => {
     startSocks5(),
     startSocks5(),
   ]);
-  await openApp();
+  store = await storeWithProxy(port);
 });
 afterAll(async () => {
   for (const server of [site, north, south]) server?.stop();
   await host.stop();
 });
-
-async function openApp() {
-  store = await storeWithCore();
-  store.set(profilesProvider, await profilesProvider.query());
-  store.set(patchBraskConfigProvider, (settings) => ({ ...settings, mixedPort: port }));
-  await coreController.startListener();
-}
 
 /** The proxies of every profile below. Those with a number as name lead to the same server as South. */
 const proxies = () => `
@@ -200,6 +193,6 @@ test('all routes are the same after a restart', async () => {
   const { folder } = host;
   await host.kill();
   host = await connectHost({ folder });
-  await openApp();
+  store = await storeWithProxy(port);
   for (const [what, , routes] of profiles) expect(await routesWith(ids.get(what)!, routes)).toEqual(routes);
 });

@@ -1,17 +1,16 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { bridge } from '../../../bridge/client.ts';
-import { storeWithCore } from '../../../testing/app-core.ts';
+import { storeWithProxy } from '../../../testing/app-core.ts';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../../../testing/servers.ts';
 import { connectHost, type TestHost } from '../../../testing/start-host.ts';
 import { appPath } from '../../common/app-path.ts';
 import type { Store } from '../../common/atoms.ts';
-import { coreController } from '../../core/core-controller.ts';
 import { setProfileCustomData } from '../../database/bulk-writes.ts';
 import { newProfile } from '../../models/profile.ts';
 import { ProxyGroup } from '../../models/proxy-group.ts';
 import { fromRuleText } from '../../models/rule-line.ts';
-import { Profiles, profilesProvider } from '../../providers/database/profiles.ts';
-import { currentProfileIdProvider, patchBraskConfigProvider } from '../../providers/settings.ts';
+import { Profiles } from '../../providers/database/profiles.ts';
+import { currentProfileIdProvider } from '../../providers/settings.ts';
 import { applyProfile } from './apply-profile.ts';
 
 let host: TestHost;
@@ -27,19 +26,12 @@ beforeAll(async () => {
     startSite((_request, response) => response.end()),
     startSocks5(),
   ]);
-  await openApp();
+  store = await storeWithProxy(port);
 });
 afterAll(async () => {
   for (const server of [site, proxy]) server.stop();
   await host.stop();
 });
-
-async function openApp() {
-  store = await storeWithCore();
-  store.set(profilesProvider, await profilesProvider.query());
-  store.set(patchBraskConfigProvider, (settings) => ({ ...settings, mixedPort: port }));
-  await coreController.startListener();
-}
 
 const profileText = (node: string) => `
 hosts: { site.test: 127.0.0.1 }
@@ -86,7 +78,7 @@ test.each([
 
   await host.kill();
   host = await connectHost({ folder: host.folder });
-  await openApp();
+  store = await storeWithProxy(port);
   store.set(currentProfileIdProvider, profile.id);
   await expect(applyProfile(store)).rejects.toThrow(message);
   expect(await way()).toBeNull();
