@@ -84,6 +84,7 @@ test.each([
   ['JP|(?i)[\\u4e00-\\u9fa5]', ['JP']],
   ['JP|(?i)h[j-l]$', ['HK', 'hk', 'JP']],
   ['^(?=.*((?i)hk|us))(?!.*(Old)).*$', ['HK', 'hk', 'HK 1', 'hk 2', 'US old']],
+  ['^(?i:(hk)|us) [Oo]|^jp', ['US old', 'US Old', 'jp']],
 ])('the filter %s', (filter, found) => {
   const names = ['HK', 'hk', 'HK 1', 'hk 2', 'JP', 'jp', 'US old', 'US Old'];
   expect(names.filter((name) => filterPattern(filter).test(name)).toSorted()).toEqual(found.toSorted());

@@ -29,6 +29,7 @@ proxies:
   - &node { name: P, type: socks5, server: 127.0.0.1, port: ${proxy.port} }
   - { <<: *node, name: Behind P, dialer-proxy: P }
   - { <<: *node, name: V, type: vmess }
+  - { <<: *node, name: Down, port: 1 }
 proxy-providers:
   late: { type: http, url: 'http://127.0.0.1:1/' }
   named: { type: inline, payload: [{ <<: *node, name: DIRECT }] }
@@ -69,6 +70,18 @@ test.each<[what: string, text: string, way: 'proxy' | 'none' | 'direct', picked?
     'proxy',
   ],
   [
+    'the same, and the rule’s own proxy is unusable',
+    rules('GEOSITE,gfw,V', 'DOMAIN,a.test,P', 'MATCH,DIRECT'),
+    'proxy',
+  ],
+  [
+    'the same, and most other rules name another proxy',
+    rules('GEOSITE,films,Down', 'DOMAIN,a.test,P', 'DOMAIN,b.test,P', 'MATCH,DIRECT'),
+    'proxy',
+  ],
+  ['a rule names a company in place of a country', rules('GEOIP,google,P', 'MATCH,DIRECT'), 'proxy'],
+  ['the same, and it is only for IP addresses', rules('GEOIP,google,P,no-resolve', 'MATCH,DIRECT'), 'direct'],
+  [
     'sub-rules are not supported',
     `sub-rules: { s: ["DOMAIN,a.test,DIRECT", "MATCH,P"] }\n${rules('SUB-RULE,(NETWORK,tcp),s', 'MATCH,DIRECT')}`,
     'proxy',
@@ -83,6 +96,11 @@ test.each<[what: string, text: string, way: 'proxy' | 'none' | 'direct', picked?
     'the rule is about programs',
     rules('PROCESS-NAME,a,P', 'AND,((PROCESS-NAME,a),(DST-PORT,80)),P', 'MATCH,DIRECT'),
     'direct',
+  ],
+  [
+    'the rule is about all other programs',
+    rules('AND,((NOT,((PROCESS-NAME,a))),(DOMAIN,site.test)),P', 'MATCH,DIRECT'),
+    'proxy',
   ],
 ])('%s', async (_what, text, way, picked) => {
   proxy.hosts.length = 0;

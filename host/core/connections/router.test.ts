@@ -25,6 +25,7 @@ const router = new Router({
     proxies: new Proxies(config, () => [], new Delays(), new Map(), ''),
     rules,
     allRules: rules,
+    targets: [],
   }),
   resolver: new Resolver(settings),
   traffic: new Traffic(),

@@ -4,7 +4,7 @@ import type { Rule } from '../../../values/rule-line.ts';
 import { isOwnComputer, isPrivate } from '../address.ts';
 import type { Settings } from '../config.ts';
 import type { Log } from '../log.ts';
-import { connectThrough } from './outbound.ts';
+import { connectThrough, whyUnusable } from './outbound.ts';
 import type { Proxies, Way } from '../proxies.ts';
 import { endpointText, Refused, type ClientRequest } from './request.ts';
 import { refuseOwnComputer, type Resolver } from './resolver.ts';
@@ -16,6 +16,8 @@ export interface Routes {
   rules: RuleList;
   /** Also with the rules that were left out because they refer to something missing. */
   allRules: RuleList;
+  /** What the rules send requests to, the most frequent first. */
+  targets: readonly string[];
 }
 
 interface Surroundings {
@@ -100,11 +102,12 @@ export class Router {
     if (first && first !== rule) return choose(first);
     // … or because the core cannot tell whether that rule matches. What the user has selected counts all the same.
     if (rule.type !== 'MATCH' || routes.proxies.isPicked(choice.way) || isLocal(subject.host)) return choice;
-    for (const undecided of routes.allRules.undecided()) {
-      const other = choose(undecided);
-      if (other.way.proxy.type !== 'direct' && other.way.proxy.type !== 'reject') return other;
-    }
-    return choice;
+    const undecided = routes.allRules.undecided(subject.host).map(choose);
+    const missed = undecided.find(({ way }) => isForProxy(way));
+    if (!missed) return choice;
+    // That rule's own proxy may be one for a single site. The rest is better off with the proxy that is used most.
+    const ways = routes.targets.map(follow);
+    return { ...missed, way: ways.find((way) => isForProxy(way) && !whyUnusable(way.proxy)) ?? missed.way };
   }
 
   async #describe(subject: Subject, choice: Choice | null, socket: Socket | null): Promise<TrackerInfo> {
@@ -139,9 +142,15 @@ export class Router {
   }
 }
 
+const isForProxy = ({ proxy }: Way) => proxy.type !== 'direct' && proxy.type !== 'reject';
+
+/** Top-level domains that exist only within networks, and a common router's name. */
+const localDomains =
+  /\.(corp|fritz\.box|home|home\.arpa|internal|intranet|lan|local|localdomain|localhost|private)$/;
+
 /** Whether the target is this computer or a device beside it, which no proxy elsewhere could reach. */
 const isLocal = (host: string) =>
-  isIP(host) ? isPrivate(host) : !host.includes('.') || /\.(localhost|local|lan|home\.arpa)$/.test(host);
+  isIP(host) ? isPrivate(host) : !host.includes('.') || localDomains.test(`.${host.toLowerCase()}`);
 
 function lineFor(request: ClientRequest, choice: Choice | null): string {
   if (!choice) return endpointText(request);

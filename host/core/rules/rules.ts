@@ -1,4 +1,5 @@
 /** The rule list: finds the first rule that matches a request. */
+import { isIP } from 'node:net';
 import { isPrivate, RangeTable } from '../address.ts';
 import { NameTable } from './name-table.ts';
 import type { ClientRequest } from '../connections/request.ts';
@@ -43,7 +44,7 @@ export class RuleList {
   readonly #sources = new RangeTable<Placed>();
   /** The remaining rules in order, plus a marker at the first IP rule that needs a DNS lookup. */
   readonly #others: (Placed & Condition)[] = [];
-  /** Rules that are invalid or unsupported. */
+  /** Rules that are invalid or unsupported, and might still concern a request. */
   readonly #skipped: Placed[] = [];
   #asksForAddress = false;
 
@@ -55,7 +56,7 @@ export class RuleList {
         this.#add({ place, rule }, sources);
       } catch (error) {
         skipped(rule, (error as Error).message);
-        this.#skipped.push({ place, rule });
+        if (!isAboutClient(rule)) this.#skipped.push({ place, rule });
       }
     }
   }
@@ -120,11 +121,10 @@ export class RuleList {
   }
 
   /** The rules before the catch-all that might have matched, were they supported and their data not missing. */
-  undecided(): Rule[] {
+  undecided(host: string): Rule[] {
     const catchAll = this.#others.find(({ rule }) => rule.type === 'MATCH')!;
-    const skipped = this.#skipped.filter(({ rule }) => !isAboutClient(rule));
-    return [...this.#others.filter(({ hasData }) => !hasData()), ...skipped]
-      .filter(({ place }) => place < catchAll.place)
+    return [...this.#others.filter(({ hasData }) => !hasData()), ...this.#skipped]
+      .filter(({ place, rule }) => place < catchAll.place && (isIP(host) || !isAboutAddress(rule)))
       .map(({ rule }) => rule);
   }
 
@@ -151,9 +151,16 @@ const maxWays = 20_000;
 
 const rangeTypes = new Set(['IP-CIDR', 'IP-CIDR6', 'SRC-IP-CIDR']);
 /** Unsupported rules about the client's program, user or network: no request that arrives here has any of these. */
-const isAboutClient = ({ type, payload }: Rule) =>
-  /^(DSCP|IN-|PROCESS-|SRC-|UID)/.test(type) ||
-  (type === 'AND' && /\((PROCESS-|UID,|NETWORK,UDP)/i.test(payload));
+function isAboutClient({ type, payload }: Rule): boolean {
+  if (type !== 'AND') return /^(DSCP|IN-|PROCESS-|SRC-|UID|NETWORK,udp$)/i.test(`${type},${payload}`);
+  try {
+    return conditionsIn(payload).some(isAboutClient);
+  } catch {
+    return false;
+  }
+}
+/** Only matches requests that name an IP address. */
+const isAboutAddress = ({ type, noResolve }: Rule) => noResolve && /^(GEOIP|IP-)/.test(type);
 const resolves = (rule: Rule) => !rule.noResolve && !rule.isSource;
 
 function conditionOf(rule: Rule, sources: Sources): Condition {
@@ -179,6 +186,8 @@ const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Made
   },
   GEOIP(rule, { countryOf, hasCountries = () => true }) {
     const country = rule.payload.toUpperCase();
+    // Some profiles also name companies here, for which there is no database.
+    if (!/^([A-Z]{2}|LAN)$/.test(country)) throw new Error(`"${rule.payload}" is not a country`);
     const isThere = country === 'LAN' ? isPrivate : (address: string) => countryOf(address) === country;
     return {
       needsAddress: () => resolves(rule),
