@@ -30,29 +30,29 @@ const own = randomUUID();
  */
 export async function takeLock(path, content, isHeld) {
   const prepared = `${path}.${own}`;
-  mkdirSync(prepared);
-  try {
-    writeFileSync(join(prepared, own), content);
-    while (!place(prepared, path)) {
-      for (const file of filesOf(path)) {
-        const owner = read(file);
-        if (owner === null) continue;
-        if (await isHeld(owner)) return owner;
-        removeFile(file);
-      }
-      removeEmpty(path);
+  for (;;) {
+    // First, because on a full disk the room of a stale lock is needed for the next.
+    for (const file of filesOf(path)) {
+      const owner = read(file);
+      if (owner === null) continue;
+      if (await isHeld(owner)) return owner;
+      removeFile(file);
     }
-    return null;
-  } finally {
-    rmSync(prepared, { recursive: true, force: true });
+    removeEmpty(path);
+    try {
+      mkdirSync(prepared);
+      writeFileSync(join(prepared, own), content);
+      if (place(prepared, path)) return null;
+    } finally {
+      rmSync(prepared, { recursive: true, force: true });
+    }
   }
 }
 
-/** Replaces the content of a lock that this process has. */
+/** Replaces the content of a lock that this process has by one that is not shorter. */
 export function updateLock(path, content) {
-  const copy = `${path}.${own}`;
-  writeFileSync(copy, content);
-  renameSync(copy, join(path, own));
+  // Within the file, so that it works on a full disk, too.
+  writeFileSync(join(path, own), content, { flag: 'r+' });
 }
 
 /** Has no effect on the lock of another process. */

@@ -129,6 +129,7 @@ function explain(error: unknown): unknown {
   const { code, syscall, message, path } = error as NodeJS.ErrnoException;
   if (code === 'EADDRINUSE')
     return `Port ${options.port} is in use. Choose another one: npm start -- --port N`;
+  if (code === 'ENOSPC') return 'The disk is full. Free some space, and start Lumvane again.';
   if (path !== undefined && (code === 'EROFS' || code === 'EACCES'))
     return `The data folder cannot be used (${message}). Choose another one: npm start -- --home DIR`;
   // What the system refuses, such as writing to the folder, needs no stack trace.
