@@ -22,14 +22,21 @@ export class LastPage {
   /** The record as this host has last read or written it. */
   #line: string;
   #entry: Entry;
+  /** Whether only earlier versions have used the data so far. */
+  #isUpdated: boolean;
 
   constructor(folder: string, home: string, edition: string) {
     this.#path = join(folder, 'last-page.json');
     this.#home = home;
-    if (!existsSync(this.#path)) writeFileSync(this.#path, 'null\n');
+    try {
+      writeFileSync(this.#path, 'null\n', { flag: 'wx' });
+    } catch {
+      // It exists, or the disk is full. Without it, pages reload when the host is restarted.
+    }
     this.#line = this.#read();
     const app = `${edition} in ${home}`;
     const stored = entryOf(this.#line);
+    this.#isUpdated = !stored && this.#files() !== '';
     const isCurrent = stored?.app === app && (!stored.files || stored.files === this.#files());
     this.#entry = isCurrent ? stored : { page: newId(), changes: 0, app };
   }
@@ -39,13 +46,16 @@ export class LastPage {
     return `${this.#entry.page}.${this.#entry.changes}`;
   }
 
-  hasSeen(seen: string): boolean {
+  /** Pages of earlier versions do not tell what they have seen. They may go on until one of this version has been opened. */
+  hasSeen(seen: string | undefined): boolean {
+    if (seen === undefined) return this.#isUpdated;
     const [page, changes] = seen.split('.');
     return page === this.#entry.page && Number(changes) <= this.#entry.changes;
   }
 
   /** Records a page that has just been loaded. */
   begin(): void {
+    this.#isUpdated = false;
     this.#write({ page: newId(), changes: 0 });
   }
 
@@ -75,7 +85,7 @@ export class LastPage {
   }
 
   #read(): string {
-    return readFileSync(this.#path, 'utf8').split('\n', 1)[0]!;
+    return existsSync(this.#path) ? readFileSync(this.#path, 'utf8').split('\n', 1)[0]! : '';
   }
 
   #files(): string {

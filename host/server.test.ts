@@ -1,9 +1,12 @@
 import { once } from 'node:events';
+import { mkdir, mkdtemp, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { bridge } from '../bridge/client.ts';
-import { connectHost, type TestHost } from '../testing/start-host.ts';
+import { connectHost, startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
 beforeAll(async () => void (host = await connectHost()));
@@ -26,10 +29,20 @@ test('only the page that this host served may connect', async () => {
   expect(await opens(bridgeAddress, host.address)).toBe(false);
 });
 
-test('a page of an earlier version, which may be outdated, has to reload', async () => {
-  const address = `${host.address.replace('http', 'ws')}/bridge?token=${host.facts.token}&events`;
-  const socket = new WebSocket(address, { origin: host.address });
-  expect(await once(socket, 'close')).toMatchObject([4001, {}]);
+test('a page of an earlier version may go on until a newer one has used the data', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'lumvane-'));
+  await mkdir(join(folder, 'home'));
+  await writeFile(join(folder, 'home/shared_preferences.json'), '{}');
+  const updated = await startHost({ folder });
+  onTestFinished(() => updated.stop());
+  const open = (query: string) => {
+    const url = `${updated.address.replace('http', 'ws')}/bridge?token=${updated.facts.token}&${query}`;
+    return new WebSocket(url, { origin: updated.address });
+  };
+  const earlier = open('events');
+  await once(earlier, 'message');
+  await once(open(`seen=${updated.facts.token}`), 'message');
+  expect(await once(open('events'), 'close')).toMatchObject([4001, {}]);
 });
 
 /** Sends raw bytes, for requests that no HTTP client would produce. */

@@ -96,11 +96,9 @@ export async function startServer(options: ServerOptions): Promise<Server> {
       return;
     }
     sockets.handleUpgrade(request, socket, head, (connection) => {
-      // A page of an earlier version, which cannot tell what it has seen. It offers to reload.
-      if (request.url?.endsWith('&events')) return turnAway(connection, replacedCode);
       // Only pages send this; workers do not subscribe to events.
-      const seen = /&seen=([\w.]+)$/.exec(request.url ?? '')?.[1];
-      if (seen !== undefined && !admitPage(connection, seen)) return;
+      const fromPage = /&(?:seen=([\w.]+)|events)$/.exec(request.url ?? '');
+      if (fromPage && !admitPage(connection, fromPage[1])) return;
       serveConnection(connection, options.handlers, () => {
         lastPage.countChange();
         sendToPage({ seen: lastPage.seen });
@@ -109,10 +107,12 @@ export async function startServer(options: ServerOptions): Promise<Server> {
   });
 
   /** Admits a page that this host has just served, or one that comes back and still shows the current data. */
-  function admitPage(connection: WebSocket, seen: string): boolean {
+  function admitPage(connection: WebSocket, seen: string | undefined): boolean {
     if (seen === token) lastPage.begin();
     else if (!lastPage.hasSeen(seen)) {
-      turnAway(connection, page?.readyState === connection.OPEN ? replacedCode : outdatedCode);
+      // Earlier versions do not know the other code. They offer to reload.
+      const isReplaced = seen === undefined || page?.readyState === connection.OPEN;
+      turnAway(connection, isReplaced ? replacedCode : outdatedCode);
       return false;
     }
     page?.close(replacedCode, 'Another page has taken over');
