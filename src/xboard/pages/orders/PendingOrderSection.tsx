@@ -3,7 +3,7 @@ import closeIcon from '@material-design-icons/svg/round/close.svg?raw';
 import paymentIcon from '@material-design-icons/svg/round/payment.svg?raw';
 import clockIcon from '@material-design-icons/svg/round/schedule.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
-import { useState } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
 import { pendingOrderProvider } from '../../panel/account-data.ts';
 import type { OrderSummary } from '../../panel/models.ts';
@@ -40,7 +40,7 @@ export function PendingOrderSection() {
   const { value } = useAtomValue(pendingOrderProvider);
   const newest = useAtomValue(newestStatusProvider);
   const order = value && newest(value);
-  const isLate = useIsLate(order?.tradeNo, route !== null && navigator.top !== route);
+  const isLate = useIsLate(order?.tradeNo);
   const { submitting, guardSubmit } = useSubmitGuard();
   useWaitNotice(submitting && '正在取消订单');
 
@@ -63,11 +63,15 @@ export function PendingOrderSection() {
   );
 }
 
-/** Whether the order has come while the user was looking. Its banner is then put below, to move nothing from under a finger. */
-function useIsLate(tradeNo: string | undefined, isCovered: boolean): boolean {
+/** Whether the order has come while the user was looking at the page, and until another one has covered it. */
+function useIsLate(tradeNo: string | undefined): boolean {
+  const navigator = useNavigator();
+  const route = useRoute();
+  const isCovered = useSyncExternalStore(navigator.routes.listen, () => navigator.top !== route);
   const [shown, setShown] = useState({ tradeNo, isLate: false });
-  if (shown.tradeNo !== tradeNo) setShown({ tradeNo, isLate: !isCovered });
-  return shown.isLate;
+  const isLate = !isCovered && (shown.isLate || shown.tradeNo !== tradeNo);
+  if (shown.isLate !== isLate || shown.tradeNo !== tradeNo) setShown({ tradeNo, isLate });
+  return isLate;
 }
 
 interface BannerProps {
