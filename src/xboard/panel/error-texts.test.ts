@@ -41,6 +41,9 @@ test.each([
   "'优惠券已过期'",
   '请到 /user/ 页面绑定 Telegram',
   '请访问https://www.example.com/help/zh-cn?id=5，或联系 support@example.com',
+  '请先访问 https://www.example.com/help/pay.html 完成实名认证',
+  '请使用 gmail/outlook/qq.com 邮箱注册',
+  '支付通道错误 code=1001，请联系客服 qq = 12345',
   '地址 TQn9Y2khEsLJW1ChVWFMSMeRDow5KcbLSE 无效',
 ])('customers read %j', (message) => {
   expect(readableMessage(message)).toBe(message);

@@ -29,8 +29,10 @@ export function xbErrorMessage(error: XbDomainError, fallback: string): string {
 
 /** Addresses, names with digits, and quotations. They say nothing about the language of a sentence. */
 const quoted = /[!-~]*(?:@|:\/\/)[!-~]*|\w*\d\w*|(['"`]).*?\1/g;
-/** A namespace, the path of a file, a database's error code, an assignment, or an English label as in "Undefined index: ". */
-const code = /\\|\/\w+\/[\w/]+\.\w|[A-Z]\[\w+\](?::| \[)|\s[a-z]+ ?=|^\w+ [a-z][ \w]*: /;
+/** A namespace, the path of a file that no address ends in, or a database's error code. */
+const code = /\\|(?<![\w.:/-])\/\w+\/[\w/]+\.\w|[A-Z]\[\w+\](?::| \[)/;
+/** An assignment, or an English label as in "Undefined index: ". Chinese sentences may hold these, too, as in "QQ = 12345". */
+const foreignCode = /\s[a-z]+ ?=|^\w+ [a-z][ \w]*: /;
 
 /**
  * Whether a message is meant for customers: it begins in Chinese, or is mainly Chinese with foreign names in it. Technical
@@ -39,6 +41,7 @@ const code = /\\|\/\w+\/[\w/]+\.\w|[A-Z]\[\w+\](?::| \[)|\s[a-z]+ ?=|^\w+ [a-z][
 function isForCustomers(message: string): boolean {
   if (code.test(message)) return false;
   if (/^\P{L}*\p{Script=Han}/u.test(message)) return true;
+  if (foreignCode.test(message)) return false;
   const letters = message.replace(quoted, '').match(/\p{L}/gu) ?? [];
   const chinese = letters.filter((letter) => /\p{Script=Han}/u.test(letter));
   return chinese.length > 0 && letters.length <= 7 * chinese.length;
