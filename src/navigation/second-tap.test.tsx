@@ -67,15 +67,23 @@ test.each([150, 300, 600].flatMap((gap) => cases.map((each) => ({ gap, ...each }
   },
 );
 
-test.each([150, 300, 600])('two taps on "Back", %i ms apart, go back twice, and ask first', async (gap) => {
+test.each([
+  [150, 'header'],
+  [300, 'search'],
+  [600, 'header'],
+] as const)('two taps on "Back", %i ms apart, go back twice over a %s, and ask first', async (gap, Bar) => {
   taps = [];
   navigator = new Navigator();
   await render(<NavigatorView navigator={navigator}>home</NavigatorView>);
-  const bar = (button: ReactNode) => <header>{button}</header>;
-  void navigator.push({ surface: 'page', content: bar(<Control name="Close without asking" />) });
+  const closing = (
+    <Bar>
+      <Control name="Close without asking" />
+    </Bar>
+  );
+  void navigator.push({ surface: 'page', content: closing });
   const mayClose = vi.fn(() => true);
   navigator.top.guards.add(mayClose);
-  void navigator.push({ surface: 'page', content: bar(<Control name="Back" isBack act={back} />) });
+  void navigator.push({ surface: 'page', content: <Control name="Back" isBack act={back} /> });
   const button = page.getByRole('button', { name: 'Back' });
   await expect.element(button).toBeVisible();
   await tapTwice(button.element(), gap);

@@ -68,9 +68,13 @@ function watchRest(
   const states = new MutationObserver((changes) => restartIfAffected(changes.map(({ target }) => target)));
   states.observe(document, { subtree: true, attributeFilter: ['inert', 'disabled', 'aria-busy'] });
 
-  // The on-screen keyboard resizes the page, and so moves buttons that the user has long seen.
+  // The on-screen keyboard resizes the page, often in many steps, and so moves buttons that the user has long seen.
   let settledHeight = innerHeight;
-  const settle = () => void setTimeout(() => (settledHeight = innerHeight), resizeTime);
+  let settling: ReturnType<typeof setTimeout> | undefined;
+  const settle = () => {
+    clearTimeout(settling);
+    settling = setTimeout(() => (settledHeight = innerHeight), resizeTime);
+  };
   addEventListener('resize', settle);
   // Scrolling and animations are no layout shifts.
   const moves = new PerformanceObserver((list) => {

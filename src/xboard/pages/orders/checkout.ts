@@ -64,6 +64,7 @@ export async function cancelOrder(order: OrderPage, navigator: Navigator): Promi
     confirmLabel: '确定取消',
     cancelLabel: '再想想',
     isDestructive: true,
+    costsNothing: true,
   });
   if (!isConfirmed || !isStillShown() || order.status !== 'pending') return;
   await order.run('cancelling', async (isWanted) => {
