@@ -7,7 +7,7 @@ import undoIcon from '@material-design-icons/svg/filled/undo.svg?raw';
 import { redo, redoDepth, undo, undoDepth } from '@codemirror/commands';
 import { Text } from '@codemirror/state';
 import { useStore } from 'jotai';
-import { useEffect, useMemo, useState, type ReactNode } from 'react';
+import { useMemo, useState, type ReactNode } from 'react';
 import { safeRun } from '../../actions/safe-run.ts';
 import { downloadText, pickText } from '../../actions/text-import.ts';
 import { isUrl } from '../../common/http/url.ts';
@@ -20,6 +20,7 @@ import { FadeBox } from '../../widgets/FadeBox.tsx';
 import { AppBar, BackButton } from '../../widgets/page/AppBar.tsx';
 import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { CommonCircleLoading } from '../../widgets/status/CommonCircleLoading.tsx';
+import { useUnloadQuestion } from '../use-unload-question.ts';
 import { CodeEditor, type Language } from './CodeEditor.tsx';
 import { replaceText, type Editor } from './editor.ts';
 import css from './EditorPage.module.css';
@@ -90,16 +91,6 @@ export function EditorPage({ content, languages, editableTitle, allowImport, ...
       </div>
     </CommonScaffold>
   );
-}
-
-/** While `isNeeded`, the browser asks before the page is closed or reloaded. */
-function useUnloadQuestion(isNeeded: boolean) {
-  useEffect(() => {
-    if (!isNeeded) return;
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault();
-    addEventListener('beforeunload', ask);
-    return () => removeEventListener('beforeunload', ask);
-  }, [isNeeded]);
 }
 
 function SaveButton({ onPressed }: { onPressed: (() => void) | undefined }) {

@@ -25,6 +25,7 @@ import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
 import { useSheet } from '../../widgets/page/sheets.tsx';
 import css from './EditProfileView.module.css';
 import { useApplyWhenClosed } from '../use-apply-when-closed.ts';
+import { useUnloadQuestion } from '../use-unload-question.ts';
 import { useProfileFile } from './use-profile-file.tsx';
 
 /** In microseconds. */
@@ -60,6 +61,7 @@ export function EditProfileView({ profile }: { profile: Profile }) {
     void submit();
     return false;
   }, file.pending !== null);
+  useUnloadQuestion(file.pending !== null);
   useApplyWhenClosed();
 
   const field = (name: 'label' | 'url' | 'interval') => ({

@@ -116,6 +116,8 @@ test('an uploaded file can be edited before it is stored, and concurrent changes
   await button('Save').click();
   await expect.element(page.getByText('# uploaded')).not.toBeInTheDocument();
   expect(await fileOf(work!)).toBe(good);
+  const mayUnload = dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(mayUnload, 'the page can be reloaded without a question').toBe(false);
 
   const selectedMap = new Map([['Proxy', 'a']]);
   await store.set(Profiles.updateProfile, work!.id, (profile) => ({ ...profile, selectedMap }));
