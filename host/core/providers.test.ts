@@ -73,6 +73,13 @@ test('lists are downloaded again when their interval is over, and missing ones u
   isUp = true;
   vi.advanceTimersByTime(5 * minute);
   expect(await downloads(1)).toEqual(['missing']);
+
+  isUp = false;
+  await expect(providers.update('missing')).rejects.toThrow('500');
+  isUp = true;
+  vi.advanceTimersByTime(5 * minute);
+  expect(await downloads(1)).toEqual(['missing', 'missing']);
+
   vi.setSystemTime(Date.now() + 1440 * minute);
   vi.advanceTimersByTime(5 * minute);
   expect(await downloads(2)).toEqual(['daily', 'hourly']);

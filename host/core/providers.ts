@@ -26,6 +26,8 @@ interface Provider {
   /** The update in flight, and when it began. */
   update: Promise<void> | null;
   updateBegan: number;
+  /** The last download failed, and is repeated even if the list is not due. */
+  hasFailed: boolean;
   /** How many responses in a row were not a list. */
   misses: number;
   /** Usage and expiry from the subscription-userinfo header. */
@@ -71,6 +73,7 @@ export class Providers {
         updatedAt: never,
         update: null,
         updateBegan: 0,
+        hasFailed: false,
         misses: 0,
         account,
       };
@@ -164,10 +167,12 @@ export class Providers {
     const { url, path } = provider.entry;
     const { place, userAgent } = this.#around;
     checkFormat(provider);
+    provider.hasFailed = true;
     const { content, headers } = await download(url, userAgent, place);
     provider.misses++;
     const parsed = await this.#parse(provider, content.toString());
     provider.misses = 0;
+    provider.hasFailed = false;
     const file = path && (await insideHome(place.home, path));
     if (file) await replaceFile(file, content);
     provider.account = readAccount(headers.get('subscription-userinfo'));
@@ -219,9 +224,10 @@ function checkFormat({ kind, entry: { format } }: Provider): void {
 }
 
 /** A response that is no list may be as large as one, so each of them doubles the number of rounds until the next. */
-function isDue({ entry: { type, interval }, content, updatedAt, misses }: Provider, round: number): boolean {
-  const isOld = interval > 0 && Date.parse(updatedAt) + interval * 1000 <= Date.now();
-  return type === 'http' && (!content || isOld) && round % 2 ** misses === 0;
+function isDue(provider: Provider, round: number): boolean {
+  const { entry, content, updatedAt, hasFailed, misses } = provider;
+  const isOld = entry.interval > 0 && Date.parse(updatedAt) + entry.interval * 1000 <= Date.now();
+  return entry.type === 'http' && (!content || isOld || hasFailed) && round % 2 ** misses === 0;
 }
 
 function describe({ kind, name, entry, content, updatedAt, account }: Provider) {
