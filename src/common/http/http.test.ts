@@ -18,9 +18,12 @@ beforeAll(async () => {
     const { 'user-agent': agent, 'x-own': own } = request.headers;
     const [path, failure] = (request.url ?? '').split('?');
     const [, status, thousands = 1] = path!.split('/').map(Number);
+    if (failure === 'reset') return void request.destroy();
+    if (failure === 'page') response.setHeader('Content-Type', 'text/html');
     response.writeHead(status!, { 'Content-Length': thousands * 1000 });
     const body = [agent, own].join(' ').padEnd(thousands * 1000);
-    if (failure) response.write(body.slice(1), () => failure === 'cut' && response.socket?.end());
+    if (failure && failure !== 'page')
+      response.write(body.slice(1), () => failure === 'cut' && response.socket?.end());
     else response.end(body);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -75,7 +78,7 @@ test('a stalled download times out after a minute', async () => {
   });
 });
 
-test('only a client with a direct fallback gets past a proxy that forwards nothing, and does not always ask it', async () => {
+test('only a client with a direct fallback gets past a proxy that forwards nothing, and remembers which servers respond directly', async () => {
   const site = url.replace('127.0.0.1', 'localhost');
   const tunnels: string[] = [];
   let isForwarding = false;
@@ -109,6 +112,10 @@ test('only a client with a direct fallback gets past a proxy that forwards nothi
   expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);
   vi.advanceTimersByTime(60_000);
   expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);
+  for (const blocked of ['/200?page', '/403', '/200?reset']) {
+    await direct.send({ url: site + blocked }).catch(() => {});
+    expect([await tunnelsOf(direct), await tunnelsOf(direct)], blocked).toEqual([1, 0]);
+  }
   isForwarding = true;
   expect([await tunnelsOf(proxied), await tunnelsOf(direct)]).toEqual([1, 1]);
 });

@@ -109,8 +109,10 @@ export class Http {
       const isReached = !(outcome instanceof HttpFailure && outcome.neverSent);
       // A line that fails at once costs nothing to try again, and may work the next time.
       const isWorthKnowing = way !== null || performance.now() - start > 1000;
-      if (isReached && proxy !== null && isWorthKnowing && !signal?.aborted)
-        proxyFailures?.learn(url, way !== null);
+      if (proxy !== null && !signal?.aborted) {
+        if (way === null && !isFromServer(outcome)) proxyFailures?.forget(url);
+        else if (isReached && isWorthKnowing) proxyFailures?.learn(url, way !== null);
+      }
       if (!isReached && ways.length > 0) continue;
       if (outcome instanceof HttpFailure) throw outcome;
       return outcome;
@@ -218,6 +220,13 @@ export class HttpResponse {
       await reader.cancel().catch(() => {});
     }
   }
+}
+
+/** Where a server is blocked, others respond in its place: with a certificate of their own, a web page or an error. */
+function isFromServer(outcome: HttpHead | HttpFailure): boolean {
+  if (outcome instanceof HttpFailure) return false;
+  const type = outcome.headers.find(([name]) => name === 'content-type')?.[1] ?? '';
+  return type.startsWith('application/json') || (outcome.status < 300 && !type.startsWith('text/html'));
 }
 
 function failureOf(error: unknown): HttpFailure {

@@ -1,7 +1,7 @@
 /** How long a failure is remembered, in milliseconds. */
 const memory = 60_000;
 
-/** The servers that were reached directly after the proxy had failed. Requests to them need not wait for the proxy again. */
+/** The servers that responded directly after the proxy had failed. Requests to them need not wait for the proxy again. */
 export class ProxyFailures {
   /** When to try the proxy again, by origin. */
   readonly #retryTimes = new Map<string, number>();
@@ -14,6 +14,11 @@ export class ProxyFailures {
   learn(url: string, isByProxy: boolean): void {
     if (isByProxy) this.#retryTimes.clear();
     else if (!this.has(url)) this.#retryTimes.set(originOf(url), Date.now() + memory);
+  }
+
+  /** Call it for each server that did not respond directly. The proxy may work again, and is tried first. */
+  forget(url: string): void {
+    this.#retryTimes.delete(originOf(url));
   }
 }
 
