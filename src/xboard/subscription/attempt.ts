@@ -16,6 +16,7 @@ export const failures = [
   'trafficExhausted',
   'serverNotConfigured',
   'noSubscribeUrl',
+  'rateLimited',
   'network',
   'decryptFailed',
   'tooLarge',
@@ -98,5 +99,6 @@ async function fetchBody(access: Access, url: string, signal: AbortSignal) {
 function failureOf(status: number, body: Uint8Array): EncryptedSubscriptionFailure {
   // Without a known code these statuses come from a server in front of the panel, so another try may succeed.
   const isTransient = status >= 500 || [401, 403, 404].includes(status);
-  return failureByCode.get(readErrorCode(body)) ?? (isTransient ? 'network' : 'unknown');
+  const failure = isTransient ? 'network' : 'unknown';
+  return failureByCode.get(readErrorCode(body)) ?? (status === 429 ? 'rateLimited' : failure);
 }

@@ -27,8 +27,8 @@ export interface RunResult {
   outcome: XbSyncOutcome;
   /** The last stage that was entered. */
   stage: 'idle' | 'get_url' | 'download_decrypt' | 'write_apply_profile' | 'complete';
-  /** It failed on the network, so a retry may succeed. */
-  canRetry?: boolean;
+  /** If a retry may succeed: the delays before the first and each further one, in milliseconds. */
+  retryDelays?: readonly number[] | undefined;
   /** If the disk is full: the bytes that must become free. */
   missingRoom?: number;
   /** The subscription endpoints that were known to it, if it succeeded. */
@@ -49,6 +49,18 @@ const outcomeByFailure: Partial<Record<EncryptedSubscriptionFailure, XbSyncOutco
   noActivePlan: 'noSubscription',
 };
 
+const networkDelays = [3000, 10_000];
+/** Servers usually limit the requests of a minute. */
+const rateLimitDelays = [5000, 15_000, 60_000];
+/** Only for failures that may pass. */
+const retryDelays: Partial<Record<XbDomainError['$kind'] | EncryptedSubscriptionFailure, readonly number[]>> =
+  {
+    XbNetwork: networkDelays,
+    network: networkDelays,
+    XbRateLimit: rateLimitDelays,
+    rateLimited: rateLimitDelays,
+  };
+
 /** The caller discards the result when the session has ended. */
 export async function runSync(access: Access, { owner, signal, isCurrent }: Session): Promise<RunResult> {
   // Also for an account without a plan. A profile that cannot be removed is reported, and must not block the sync.
@@ -61,7 +73,7 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
     return {
       outcome: await whyNoUrl(access, url.error),
       stage: 'get_url',
-      canRetry: url.error.$kind === 'XbNetwork',
+      retryDelays: retryDelays[url.error.$kind],
     };
 
   const race = access.get(injectedRaceControllerProvider);
@@ -76,7 +88,7 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
   if (!isCurrent()) return { outcome: 'skipped', stage: 'download_decrypt' };
   if (!download.ok) {
     const outcome = outcomeByFailure[download.failure] ?? 'failed';
-    return { outcome, stage: 'download_decrypt', canRetry: download.failure === 'network' };
+    return { outcome, stage: 'download_decrypt', retryDelays: retryDelays[download.failure] };
   }
 
   const diskFull = (missingRoom: number): RunResult => ({
@@ -106,7 +118,7 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
 }
 
 async function whyNoUrl({ get }: Access, error: XbDomainError): Promise<XbSyncOutcome> {
-  // An overloaded panel is not to be asked again.
+  // An overloaded panel is not to be asked again at once.
   if (error.$kind === 'XbRateLimit') return 'failed';
   const subscription = await get(xboardServiceProvider).getSubscription();
   if (!subscription.ok) return subscription.error.$kind === 'XbUnauthorized' ? 'authExpired' : 'failed';

@@ -207,7 +207,7 @@ test('a sync replaces and applies the profile, and keeps a node that was picked 
   await expect.poll(applied).toEqual(expect.stringContaining('new.test'));
 });
 
-test('a network failure is retried after 3 and 10 seconds, or at once on request; other failures are not', async () => {
+test('a failure that may pass is retried after growing delays, or at once on request; others are not', async () => {
   const { panel, store, subscription, path } = await startSynced();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const syncsAfter = async (step: () => unknown) => {
@@ -218,15 +218,18 @@ test('a network failure is retried after 3 and 10 seconds, or at once on request
   };
   const wait = (time: number) => syncsAfter(() => vi.advanceTimersByTime(time));
 
-  panel.respond(path, 502, '');
-  await subscription.sync();
-  expect([await wait(2999), await wait(1), await wait(9999), await wait(1)]).toEqual([
-    false,
-    true,
-    false,
-    true,
-  ]);
-  expect(await wait(day)).toBe(false);
+  for (const [failing, status, delays] of [
+    ['/api/v1/user/getSubscribe', 429, [5000, 15_000, 60_000]],
+    [path, 429, [5000, 15_000, 60_000]],
+    [path, 502, [3000, 10_000]],
+  ] as const) {
+    panel.recover();
+    panel.respond(failing, status, '');
+    await subscription.sync();
+    for (const delay of delays)
+      expect([await wait(delay - 1), await wait(1)], `${status} ${delay}`).toEqual([false, true]);
+    expect(await wait(day)).toBe(false);
+  }
 
   await subscription.sync();
   panel.respond(path, 200, 'garbage');

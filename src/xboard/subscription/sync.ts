@@ -25,7 +25,6 @@ export const lastSyncOutcomeProvider = holder<Exclude<
   'failed' | 'diskFull' | 'skipped'
 > | null>(null);
 
-const retryDelays = [3000, 10_000];
 const diskCheckInterval = 5000;
 
 const urlsOf = (endpoints: readonly { url: string }[]) =>
@@ -106,7 +105,7 @@ class SessionSync {
       `[Subscription] sync stage=${result.stage} result=${outcome} ms=${Date.now() - start} retry=${this.#retries}`,
     );
     if (this.#ended.signal.aborted) return outcome;
-    if (outcome === 'failed' && result.canRetry) this.#scheduleRetry();
+    if (outcome === 'failed') this.#scheduleRetry(result.retryDelays);
     if (outcome === 'diskFull') this.#retryWhenRoom(result.missingRoom!);
     this.#access.set(isSyncingProvider, false);
     this.#access.set(isDiskFullProvider, outcome === 'diskFull');
@@ -130,8 +129,8 @@ class SessionSync {
     }
   }
 
-  #scheduleRetry(): void {
-    const delay = retryDelays[this.#retries];
+  #scheduleRetry(delays: readonly number[] = []): void {
+    const delay = delays[this.#retries];
     if (delay !== undefined) this.#retryTimer = setTimeout(() => this.retryNow(), delay);
   }
 
