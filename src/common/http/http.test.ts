@@ -19,11 +19,10 @@ beforeAll(async () => {
     const [path, failure] = (request.url ?? '').split('?');
     const [, status, thousands = 1] = path!.split('/').map(Number);
     if (failure === 'reset') return void request.destroy();
-    if (failure === 'page') response.setHeader('Content-Type', 'text/html');
     response.writeHead(status!, { 'Content-Length': thousands * 1000 });
-    const body = [agent, own].join(' ').padEnd(thousands * 1000);
-    if (failure && failure !== 'page')
-      response.write(body.slice(1), () => failure === 'cut' && response.socket?.end());
+    const start = failure === 'page' ? '<html>' : '';
+    const body = [start + agent, own].join(' ').padEnd(thousands * 1000);
+    if (failure && !start) response.write(body.slice(1), () => failure === 'cut' && response.socket?.end());
     else response.end(body);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -112,9 +111,18 @@ test('only a client with a direct fallback gets past a proxy that forwards nothi
   expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);
   vi.advanceTimersByTime(60_000);
   expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);
-  for (const blocked of ['/200?page', '/403', '/200?reset']) {
-    await direct.send({ url: site + blocked }).catch(() => {});
-    expect([await tunnelsOf(direct), await tunnelsOf(direct)], blocked).toEqual([1, 0]);
+  for (const [path, count] of [
+    ['/200?page', 1],
+    ['/403?page', 1],
+    ['/200?reset', 1],
+    ['/404?page', 0],
+    ['/500', 0],
+  ] as const) {
+    await direct
+      .send({ url: site + path })
+      .then((response) => response.text())
+      .catch(() => {});
+    expect([await tunnelsOf(direct), await tunnelsOf(direct)], path).toEqual([count, 0]);
   }
   isForwarding = true;
   expect([await tunnelsOf(proxied), await tunnelsOf(direct)]).toEqual([1, 1]);

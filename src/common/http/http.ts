@@ -91,15 +91,15 @@ export class Http {
       proxy: this.options.proxy ?? null,
       timeouts: timeouts ?? this.options.timeouts ?? defaultTimeouts,
     });
-    const response = await this.#fetch(request, signal);
-    return new HttpResponse(response, response.body);
+    return this.#fetch(request, signal);
   }
 
   /** The second way is tried only if the first one led to no server, so none gets a request twice. */
-  async #fetch(request: HttpRequest, signal: AbortSignal | undefined) {
-    const { isDirectFallback, proxyFailures, onSend } = this.options;
+  async #fetch(request: HttpRequest, signal: AbortSignal | undefined): Promise<HttpResponse> {
+    const { isDirectFallback, onSend } = this.options;
     const { url, proxy } = request;
     const ways = isDirectFallback && proxy !== null ? [proxy, null] : [proxy];
+    const proxyFailures = proxy === null ? undefined : this.options.proxyFailures;
     if (proxyFailures?.has(url)) ways.reverse();
     const start = performance.now();
     for (;;) {
@@ -107,15 +107,13 @@ export class Http {
       onSend?.(url, way !== null);
       const outcome = await bridge.fetch({ ...request, proxy: way }, signal).catch(failureOf);
       const isReached = !(outcome instanceof HttpFailure && outcome.neverSent);
-      // A line that fails at once costs nothing to try again, and may work the next time.
-      const isWorthKnowing = way !== null || performance.now() - start > 1000;
-      if (proxy !== null && !signal?.aborted) {
-        if (way === null && !isFromServer(outcome)) proxyFailures?.forget(url);
-        else if (isReached && isWorthKnowing) proxyFailures?.learn(url, way !== null);
-      }
+      if (way !== null && isReached && !signal?.aborted) proxyFailures?.clear();
+      if (way === null && outcome instanceof HttpFailure && !signal?.aborted) proxyFailures?.forget(url);
       if (!isReached && ways.length > 0) continue;
       if (outcome instanceof HttpFailure) throw outcome;
-      return outcome;
+      const delay = performance.now() - start;
+      const learn = (body: Uint8Array) => proxyFailures?.learn(url, { status: outcome.status, body, delay });
+      return new HttpResponse(outcome, outcome.body, way === null ? learn : undefined);
     }
   }
 
@@ -156,12 +154,18 @@ export class HttpResponse {
   /** Names are lower case and may repeat. */
   readonly headers: HttpHead['headers'];
   readonly #body: ReadableStream<Uint8Array<ArrayBuffer>>;
+  readonly #onRead: ((body: Uint8Array) => void) | undefined;
 
-  constructor(head: HttpHead, body: ReadableStream<Uint8Array<ArrayBuffer>>) {
+  constructor(
+    head: HttpHead,
+    body: ReadableStream<Uint8Array<ArrayBuffer>>,
+    onRead?: (body: Uint8Array) => void,
+  ) {
     this.status = head.status;
     this.url = head.url;
     this.headers = head.headers;
     this.#body = body;
+    this.#onRead = onRead;
   }
 
   get ok(): boolean {
@@ -176,7 +180,9 @@ export class HttpResponse {
   async bytes(maxBytes = maxBytesInMemory): Promise<Uint8Array<ArrayBuffer>> {
     const chunks: Uint8Array[] = [];
     for await (const chunk of this.#chunks(maxBytes)) chunks.push(chunk);
-    return joinBytes(chunks);
+    const body = joinBytes(chunks);
+    this.#onRead?.(body);
+    return body;
   }
 
   /** Streams the body to disk. The file is replaced only once the body is complete. */
@@ -220,13 +226,6 @@ export class HttpResponse {
       await reader.cancel().catch(() => {});
     }
   }
-}
-
-/** Where a server is blocked, others respond in its place: with a certificate of their own, a web page or an error. */
-function isFromServer(outcome: HttpHead | HttpFailure): boolean {
-  if (outcome instanceof HttpFailure) return false;
-  const type = outcome.headers.find(([name]) => name === 'content-type')?.[1] ?? '';
-  return type.startsWith('application/json') || (outcome.status < 300 && !type.startsWith('text/html'));
 }
 
 function failureOf(error: unknown): HttpFailure {

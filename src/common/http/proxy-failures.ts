@@ -1,5 +1,14 @@
 /** How long a failure is remembered, in milliseconds. */
 const memory = 60_000;
+/** A proxy that fails sooner costs little to try again, and may work the next time. In milliseconds. */
+const shortDelay = 1000;
+
+interface DirectResponse {
+  status: number;
+  body: Uint8Array;
+  /** Since the request was first sent by any way, in milliseconds. */
+  delay: number;
+}
 
 /** The servers that responded directly after the proxy had failed. Requests to them need not wait for the proxy again. */
 export class ProxyFailures {
@@ -10,15 +19,23 @@ export class ProxyFailures {
     return (this.#retryTimes.get(originOf(url)) ?? 0) > Date.now();
   }
 
-  /** Call it for each server that was reached. If the proxy has reached any, it works again. */
-  learn(url: string, isByProxy: boolean): void {
-    if (isByProxy) this.#retryTimes.clear();
-    else if (!this.has(url)) this.#retryTimes.set(originOf(url), Date.now() + memory);
+  /** Call it for each server that responded directly. */
+  learn(url: string, { status, body, delay }: DirectResponse): void {
+    const isWebPage = /^\s*</.test(new TextDecoder().decode(body.subarray(0, 100)));
+    // Where a server is blocked, a web page comes in its place. A missing page may be the server's own.
+    if (isWebPage && status !== 404) this.forget(url);
+    else if (!isWebPage && delay > shortDelay && !this.has(url))
+      this.#retryTimes.set(originOf(url), Date.now() + memory);
   }
 
   /** Call it for each server that did not respond directly. The proxy may work again, and is tried first. */
   forget(url: string): void {
     this.#retryTimes.delete(originOf(url));
+  }
+
+  /** Call it when the proxy has reached any server, and so works again. */
+  clear(): void {
+    this.#retryTimes.clear();
   }
 }
 
