@@ -57,6 +57,10 @@ test.each([
   'SQLSTATE[HY000] [2002] 由于目标计算机积极拒绝，无法连接。',
   'No query results for model [App\\Models\\标准流量套餐（香港、日本、新加坡专线）]',
   '订单创建失败，请稍后再试 in /www/panel/app/OrderService.php:123',
+  '系统错误:/www/panel/app/Order.php 第 12 行',
+  '未捕获的异常 in app/Http/Controllers/Order.php:12',
+  '更新失败 update users set balance = 5 where id = 3',
+  '连接失败 password = 123456 host = 10.0.0.3',
   'Unknown checkout response: type=3, data=支付通道维护中，请更换其它支付方式',
   '{"code":500,"msg":"订单不存在"}',
 ])('customers do not read %j', (message) => {
