@@ -247,10 +247,12 @@ export class Core {
   }
 }
 
-/** The most frequent first. */
+/** The most frequent first. Of equal ones the last, because rules for single sites come before the general ones. */
 function targetsOf(rules: readonly Rule[]): string[] {
   const counts = new Map<string, number>();
-  for (const { target } of rules) counts.set(target, (counts.get(target) ?? 0) + 1);
+  const end = rules.findIndex(({ type }) => type === 'MATCH');
+  for (const { target } of rules.slice(0, end).toReversed())
+    counts.set(target, (counts.get(target) ?? 0) + 1);
   return Array.from(counts.keys()).toSorted((a, b) => counts.get(b)! - counts.get(a)!);
 }
 

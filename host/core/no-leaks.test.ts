@@ -75,8 +75,13 @@ test.each<[what: string, text: string, way: 'proxy' | 'none' | 'direct', picked?
     'proxy',
   ],
   [
-    'the same, and most other rules name another proxy',
-    rules('GEOSITE,films,Down', 'DOMAIN,a.test,P', 'DOMAIN,b.test,P', 'MATCH,DIRECT'),
+    'the same, and a special proxy is for another such rule',
+    rules('GEOSITE,films,Down', 'GEOSITE,gfw,P', 'DOMAIN,a.test,P', 'MATCH,DIRECT'),
+    'proxy',
+  ],
+  [
+    'the same, and a special proxy is used more often',
+    rules('DOMAIN,a.test,Down', 'DOMAIN,b.test,Down', 'GEOSITE,gfw,P', 'MATCH,DIRECT'),
     'proxy',
   ],
   ['a rule names a company in place of a country', rules('GEOIP,google,P', 'MATCH,DIRECT'), 'proxy'],

@@ -16,7 +16,7 @@ export interface Routes {
   rules: RuleList;
   /** Also with the rules that were left out because they refer to something missing. */
   allRules: RuleList;
-  /** What the rules send requests to, the most frequent first. */
+  /** What the rules send requests to, the most frequent first, and then the last. */
   targets: readonly string[];
 }
 
@@ -102,12 +102,16 @@ export class Router {
     if (first && first !== rule) return choose(first);
     // … or because the core cannot tell whether that rule matches. What the user has selected counts all the same.
     if (rule.type !== 'MATCH' || routes.proxies.isPicked(choice.way) || isLocal(subject.host)) return choice;
-    const undecided = routes.allRules.undecided(subject.host).map(choose);
-    const missed = undecided.find(({ way }) => isForProxy(way));
-    if (!missed) return choice;
-    // That rule's own proxy may be one for a single site. The rest is better off with the proxy that is used most.
-    const ways = routes.targets.map(follow);
-    return { ...missed, way: ways.find((way) => isForProxy(way) && !whyUnusable(way.proxy)) ?? missed.way };
+    const missed = routes.allRules.undecided(subject.host).filter(({ target }) => isForProxy(follow(target)));
+    if (missed.length === 0) return choice;
+    // A special proxy, as for films, is named by fewer rules than the main one. Others are used only if none of these can be.
+    const own = routes.targets.filter((name) => missed.some(({ target }) => target === name));
+    const target = [...own, ...routes.targets].find((name) => {
+      const way = follow(name);
+      return isForProxy(way) && !whyUnusable(way.proxy);
+    });
+    const by = missed.find((each) => each.target === target) ?? missed[0]!;
+    return { ...choose(by), way: follow(target ?? by.target) };
   }
 
   async #describe(subject: Subject, choice: Choice | null, socket: Socket | null): Promise<TrackerInfo> {
