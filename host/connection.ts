@@ -15,8 +15,14 @@ interface Stream {
   wake(): void;
 }
 
-/** `onChange` is called after each call that may have changed the stored data. */
-export function serveConnection(socket: WebSocket, handlers: Handlers, onChange: () => void): void {
+/** What happens around each call that may change the stored data. */
+interface Changes {
+  /** Throws if this page may not change anything. */
+  before?: (() => void) | undefined;
+  after: () => void;
+}
+
+export function serveConnection(socket: WebSocket, handlers: Handlers, changes: Changes): void {
   const streams = new Map<number, Stream>();
   const send = (message: object) => {
     if (socket.readyState === socket.OPEN) socket.send(encode(message));
@@ -44,8 +50,10 @@ export function serveConnection(socket: WebSocket, handlers: Handlers, onChange:
     try {
       const checked = checkedArguments(name, args);
       const handler = handlers[name as CallName] as (...args: unknown[]) => unknown;
+      const isChange = changesData(name as CallName, checked);
+      if (isChange) changes.before?.();
       const ok = name in streamed ? await sendParts(id, handler, checked) : await handler(...checked);
-      if (changesData(name as CallName, checked)) onChange();
+      if (isChange) changes.after();
       send({ id, ok: ok ?? null });
     } catch (error) {
       const { code, message } = bridgeError(error);

@@ -22,8 +22,6 @@ export class LastPage {
   /** The record as this host has last read or written it. */
   #line: string;
   #entry: Entry;
-  /** Whether only earlier versions have used the data so far. */
-  #isUpdated: boolean;
 
   constructor(folder: string, home: string, edition: string) {
     this.#path = join(folder, 'last-page.json');
@@ -36,7 +34,6 @@ export class LastPage {
     this.#line = this.#read();
     const app = `${edition} in ${home}`;
     const stored = entryOf(this.#line);
-    this.#isUpdated = !stored && this.#files() !== '';
     const isCurrent = stored?.app === app && (!stored.files || stored.files === this.#files());
     this.#entry = isCurrent ? stored : { page: newId(), changes: 0, app };
   }
@@ -46,16 +43,13 @@ export class LastPage {
     return `${this.#entry.page}.${this.#entry.changes}`;
   }
 
-  /** Pages of earlier versions do not tell what they have seen. They may go on until one of this version has been opened. */
-  hasSeen(seen: string | undefined): boolean {
-    if (seen === undefined) return this.#isUpdated;
+  hasSeen(seen: string): boolean {
     const [page, changes] = seen.split('.');
     return page === this.#entry.page && Number(changes) <= this.#entry.changes;
   }
 
   /** Records a page that has just been loaded. */
   begin(): void {
-    this.#isUpdated = false;
     this.#write({ page: newId(), changes: 0 });
   }
 

@@ -1,11 +1,9 @@
 import { once } from 'node:events';
-import { mkdir, mkdtemp, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { bridge } from '../bridge/client.ts';
+import { encode } from '../bridge/codec.ts';
 import { connectHost, startHost, type TestHost } from '../testing/start-host.ts';
 
 let host: TestHost;
@@ -29,19 +27,20 @@ test('only the page that this host served may connect', async () => {
   expect(await opens(bridgeAddress, host.address)).toBe(false);
 });
 
-test('a page of an earlier version may go on until a newer one has used the data', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'lumvane-'));
-  await mkdir(join(folder, 'home'));
-  await writeFile(join(folder, 'home/shared_preferences.json'), '{}');
-  const updated = await startHost({ folder });
-  onTestFinished(() => updated.stop());
+test('a page of an earlier version stays open until another one is, but can change nothing', async () => {
+  const own = await startHost();
+  onTestFinished(() => own.stop());
   const open = (query: string) => {
-    const url = `${updated.address.replace('http', 'ws')}/bridge?token=${updated.facts.token}&${query}`;
-    return new WebSocket(url, { origin: updated.address });
+    const url = `${own.address.replace('http', 'ws')}/bridge?token=${own.facts.token}&${query}`;
+    return new WebSocket(url, { origin: own.address });
   };
   const earlier = open('events');
   await once(earlier, 'message');
-  await once(open(`seen=${updated.facts.token}`), 'message');
+  earlier.send(encode({ id: 1, call: 'file.delete', args: ['config.yaml'] }));
+  expect(String(await once(earlier, 'message'))).toContain('reload this page');
+  const closed = once(earlier, 'close');
+  await once(open(`seen=${own.facts.token}`), 'message');
+  expect(await closed).toMatchObject([4001, {}]);
   expect(await once(open('events'), 'close')).toMatchObject([4001, {}]);
 });
 

@@ -8,6 +8,7 @@ import type { Duplex } from 'node:stream';
 import { WebSocketServer, type WebSocket } from 'ws';
 import { encode } from '../bridge/codec.ts';
 import {
+  BridgeError,
   outdatedCode,
   replacedCode,
   type EventName,
@@ -99,20 +100,26 @@ export async function startServer(options: ServerOptions): Promise<Server> {
       // Only pages send this; workers do not subscribe to events.
       const fromPage = /&(?:seen=([\w.]+)|events)$/.exec(request.url ?? '');
       if (fromPage && !admitPage(connection, fromPage[1])) return;
-      serveConnection(connection, options.handlers, () => {
-        lastPage.countChange();
-        sendToPage({ seen: lastPage.seen });
+      const isEarlier = fromPage !== null && fromPage[1] === undefined;
+      serveConnection(connection, options.handlers, {
+        before: isEarlier ? refuseChange : undefined,
+        after() {
+          lastPage.countChange();
+          sendToPage({ seen: lastPage.seen });
+        },
       });
     });
   });
 
-  /** Admits a page that this host has just served, or one that comes back and still shows the current data. */
+  /**
+   * Admits a page that this host has just served, or one that comes back and still shows the current data. One of an earlier
+   * version cannot tell what it has seen. It may hold unsaved text, so it stays open, but can change nothing.
+   */
   function admitPage(connection: WebSocket, seen: string | undefined): boolean {
+    const isInUse = page?.readyState === connection.OPEN;
     if (seen === token) lastPage.begin();
-    else if (!lastPage.hasSeen(seen)) {
-      // Earlier versions do not know the other code. They offer to reload.
-      const isReplaced = seen === undefined || page?.readyState === connection.OPEN;
-      turnAway(connection, isReplaced ? replacedCode : outdatedCode);
+    else if (seen === undefined ? isInUse : !lastPage.hasSeen(seen)) {
+      turnAway(connection, isInUse ? replacedCode : outdatedCode);
       return false;
     }
     page?.close(replacedCode, 'Another page has taken over');
@@ -140,6 +147,10 @@ export async function startServer(options: ServerOptions): Promise<Server> {
       await new Promise((resolve) => server.close(resolve));
     },
   };
+}
+
+function refuseChange(): never {
+  throw new BridgeError('failed', 'Lumvane was updated. Copy what you have not saved, and reload this page.');
 }
 
 function turnAway(connection: WebSocket, code: number): void {
