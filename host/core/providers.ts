@@ -26,8 +26,8 @@ interface Provider {
   /** The update in flight, and when it began. */
   update: Promise<void> | null;
   updateBegan: number;
-  /** The last download failed, and is repeated even if the list is not due. */
-  hasFailed: boolean;
+  /** An update on request has failed, and is repeated once even if the list is not due. */
+  mustRepeat: boolean;
   /** How many responses in a row were not a list. */
   misses: number;
   /** Usage and expiry from the subscription-userinfo header. */
@@ -73,7 +73,7 @@ export class Providers {
         updatedAt: never,
         update: null,
         updateBegan: 0,
-        hasFailed: false,
+        mustRepeat: false,
         misses: 0,
         account,
       };
@@ -93,10 +93,12 @@ export class Providers {
     const { log } = this.#around;
     let round = 0;
     const check = () => {
-      for (const provider of this.#all.filter((each) => each.update !== null || isDue(each, round)))
+      for (const provider of this.#all.filter((each) => each.update !== null || isDue(each, round))) {
+        provider.mustRepeat = false;
         this.#update(provider).catch((error: Error) => {
           log.write('warning', `provider "${provider.name}": ${error.message}`);
         });
+      }
       round++;
     };
     this.#timer = setInterval(check, checkInterval);
@@ -130,7 +132,10 @@ export class Providers {
   }
 
   async update(name: string): Promise<void> {
-    await this.#update(this.#known(name));
+    const provider = this.#known(name);
+    provider.mustRepeat = true;
+    await this.#update(provider);
+    provider.mustRepeat = false;
   }
 
   async sideLoad(name: string, source: string): Promise<void> {
@@ -167,12 +172,10 @@ export class Providers {
     const { url, path } = provider.entry;
     const { place, userAgent } = this.#around;
     checkFormat(provider);
-    provider.hasFailed = true;
     const { content, headers } = await download(url, userAgent, place);
     provider.misses++;
     const parsed = await this.#parse(provider, content.toString());
     provider.misses = 0;
-    provider.hasFailed = false;
     const file = path && (await insideHome(place.home, path));
     if (file) await replaceFile(file, content);
     provider.account = readAccount(headers.get('subscription-userinfo'));
@@ -225,9 +228,9 @@ function checkFormat({ kind, entry: { format } }: Provider): void {
 
 /** A response that is no list may be as large as one, so each of them doubles the number of rounds until the next. */
 function isDue(provider: Provider, round: number): boolean {
-  const { entry, content, updatedAt, hasFailed, misses } = provider;
+  const { entry, content, updatedAt, mustRepeat, misses } = provider;
   const isOld = entry.interval > 0 && Date.parse(updatedAt) + entry.interval * 1000 <= Date.now();
-  return entry.type === 'http' && (!content || isOld || hasFailed) && round % 2 ** misses === 0;
+  return entry.type === 'http' && (!content || isOld || mustRepeat) && round % 2 ** misses === 0;
 }
 
 function describe({ kind, name, entry, content, updatedAt, account }: Provider) {
