@@ -41,9 +41,13 @@ async function syncFolder(folder: string): Promise<void> {
 export const unfinishedName = (target: string) =>
   join(dirname(target), `.${basename(target).slice(0, 100)}.${randomUUID()}${unfinished}`);
 
-/** Deletes the incomplete files left by a killed host. */
-export async function removeUnfinished(folder: string): Promise<void> {
-  for (const entry of await readdir(folder, { withFileTypes: true, recursive: true }))
+/** Deletes the incomplete files left by a killed host. Looks into no other folder, where another host may prepare its lock. */
+export async function removeUnfinished(folder: string, home: string): Promise<void> {
+  const entries = [
+    ...(await readdir(folder, { withFileTypes: true })),
+    ...(await readdir(home, { withFileTypes: true, recursive: true })),
+  ];
+  for (const entry of entries)
     if (entry.name.endsWith(unfinished))
       await rm(join(entry.parentPath, entry.name), { recursive: true, force: true });
 }

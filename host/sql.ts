@@ -129,9 +129,9 @@ function rowsOf(statement: StatementSyncInstance, values: readonly unknown[]): u
 
 function sqlError(error: unknown): BridgeError {
   const { message, systemErrno } = error as Error & { systemErrno?: number };
-  // SQLite calls it a general "disk I/O error" if no room is left for the index of the write-ahead log.
-  if (/disk is full/.test(message) || systemErrno === constants.errno.ENOSPC)
-    return new BridgeError('no-space', 'The disk is full');
+  // What SQLite says if no room is left for the index of the write-ahead log. Other errors keep the number of an earlier one.
+  const lacksRoom = message === 'disk I/O error' && systemErrno === constants.errno.ENOSPC;
+  if (lacksRoom || /disk is full/.test(message)) return new BridgeError('no-space', 'The disk is full');
   if (/not a database|malformed/.test(message)) return new BridgeError('unreadable', message);
   return new BridgeError('failed', message);
 }
