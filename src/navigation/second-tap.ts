@@ -25,7 +25,8 @@ export function isSecondTap(tap: PointerEvent, navigator: Navigator): boolean {
   if (first && isSamePlace(first, tap) && hitsNewArea(first, tap)) {
     // "Back" twice goes back twice, also where the bar beneath has another button. Like the device's own button,
     // the second asks before it drops changes.
-    if ((first.target as Element).closest('[data-back]') && target.closest('header, search')) navigator.back();
+    if ((first.target as Element).closest('[data-back]') && target.closest('header, search'))
+      navigator.back();
     return true;
   }
   // What a menu leaves uncovered was visible all along, so a tap outside the menu puts nothing new there.
