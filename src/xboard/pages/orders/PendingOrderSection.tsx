@@ -3,7 +3,7 @@ import closeIcon from '@material-design-icons/svg/round/close.svg?raw';
 import paymentIcon from '@material-design-icons/svg/round/payment.svg?raw';
 import clockIcon from '@material-design-icons/svg/round/schedule.svg?raw';
 import { useAtomValue, useStore } from 'jotai';
-import { useState, useSyncExternalStore } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useNavigator, useRoute } from '../../../navigation/NavigatorView.tsx';
 import { pendingOrderProvider } from '../../panel/account-data.ts';
 import type { OrderSummary } from '../../panel/models.ts';
@@ -41,6 +41,7 @@ export function PendingOrderSection() {
   const newest = useAtomValue(newestStatusProvider);
   const order = value && newest(value);
   const isLate = useIsLate(order?.tradeNo);
+  const isTyping = useIsTyping();
   const { submitting, guardSubmit } = useSubmitGuard();
   useWaitNotice(submitting && '正在取消订单');
 
@@ -51,7 +52,7 @@ export function PendingOrderSection() {
     XbCenterToast.showBrief(result.ok ? '订单已取消' : failureText('取消', result.error));
   }
 
-  if (order?.status !== 'pending') return null;
+  if (order?.status !== 'pending' || (isLate && isTyping)) return null;
   return (
     <Banner
       order={order}
@@ -72,6 +73,29 @@ function useIsLate(tradeNo: string | undefined): boolean {
   const isLate = !isCovered && (shown.isLate || shown.tradeNo !== tradeNo);
   if (shown.isLate !== isLate || shown.tradeNo !== tradeNo) setShown({ tradeNo, isLate });
   return isLate;
+}
+
+/** In milliseconds. The tap that ends the typing must still find its button uncovered. */
+const typingEnd = 500;
+const isInField = () => document.activeElement?.matches('input, textarea') ?? false;
+
+function useIsTyping(): boolean {
+  const [isTyping, setIsTyping] = useState(isInField);
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const update = () => {
+      clearTimeout(timer);
+      if (isInField()) setIsTyping(true);
+      else timer = setTimeout(setIsTyping, typingEnd, false);
+    };
+    const events = ['focusin', 'focusout'] as const;
+    for (const event of events) addEventListener(event, update);
+    return () => {
+      clearTimeout(timer);
+      for (const event of events) removeEventListener(event, update);
+    };
+  }, []);
+  return isTyping;
 }
 
 interface BannerProps {

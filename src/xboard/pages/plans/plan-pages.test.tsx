@@ -4,7 +4,7 @@ import { showXbPage } from '../../../../testing/panel/show-xb-page.tsx';
 import { signIn } from '../../../../testing/panel/start-module.ts';
 import { button, doubleTap, expectText, startShop } from '../../../../testing/panel/start-shop.ts';
 import { touch } from '../../../../testing/touch.ts';
-import { userProfileProvider } from '../../panel/account-data.ts';
+import { pendingOrderProvider, userProfileProvider } from '../../panel/account-data.ts';
 import type { PlanItem } from '../../panel/models.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
 import { authStateNotifierProvider } from '../../session/session.ts';
@@ -182,6 +182,19 @@ test('an unpaid order that loads slowly delays the plans by two seconds, and its
   await shop.onPanel((panel) => panel.release());
   await expectText('有待支付订单');
   expect(plan.element().getBoundingClientRect().y).toBe(y);
+});
+
+test('a late banner covers neither a coupon that is typed nor the button that checks it', async () => {
+  await page.viewport(320, 568);
+  const shop = await startShop(withoutPlan);
+  await showXbPage(<PlanDetailPage plan={otherPlan} />, shop);
+  await page.getByRole('textbox').fill('HALF');
+  await shop.store.get(orderWritesProvider).create({ planId: 1n, period: 'monthly' });
+  await shop.store.set(pendingOrderProvider);
+  expect(page.getByText('有待支付订单').query()).toBeNull();
+  await button('验证').click();
+  await expectText('-¥49.50');
+  await expectText('有待支付订单');
 });
 
 test('a page that is opened again cannot order while the first order is in flight', async () => {
