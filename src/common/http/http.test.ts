@@ -20,7 +20,7 @@ beforeAll(async () => {
     const [, status, thousands = 1] = path!.split('/').map(Number);
     if (failure === 'reset') return void request.destroy();
     response.writeHead(status!, { 'Content-Length': thousands * 1000 });
-    const start = failure === 'page' ? '<html>' : '';
+    const start = { page: '<html>', json: '{}' }[failure ?? ''] ?? '';
     const body = [start + agent, own].join(' ').padEnd(thousands * 1000);
     if (failure && !start) response.write(body.slice(1), () => failure === 'cut' && response.socket?.end());
     else response.end(body);
@@ -116,7 +116,8 @@ test('only a client with a direct fallback gets past a proxy that forwards nothi
     ['/403?page', 1],
     ['/200?reset', 1],
     ['/404?page', 0],
-    ['/500', 0],
+    ['/403', 1],
+    ['/500?json', 0],
   ] as const) {
     await direct
       .send({ url: site + path })

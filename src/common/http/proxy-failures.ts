@@ -21,10 +21,11 @@ export class ProxyFailures {
 
   /** Call it for each server that responded directly. */
   learn(url: string, { status, body, delay }: DirectResponse): void {
-    const isWebPage = /^\s*</.test(new TextDecoder().decode(body.subarray(0, 100)));
-    // Where a server is blocked, a web page comes in its place. A missing page may be the server's own.
-    if (isWebPage && status !== 404) this.forget(url);
-    else if (!isWebPage && delay > shortDelay && !this.has(url))
+    const [start = ''] = new TextDecoder().decode(body.subarray(0, 100)).trimStart();
+    // Where a server is blocked, a web page or an error comes in its place. A missing page may be the server's own.
+    const isFromServer = /[{[]/.test(start) || (status < 300 && start !== '<');
+    if (!isFromServer && status !== 404) this.forget(url);
+    else if (isFromServer && delay > shortDelay && !this.has(url))
       this.#retryTimes.set(originOf(url), Date.now() + memory);
   }
 
