@@ -43,7 +43,9 @@ test.each([
   '请访问https://www.example.com/help/zh-cn?id=5，或联系 support@example.com',
   '请先访问 https://www.example.com/help/pay.html 完成实名认证',
   '请使用 gmail/outlook/qq.com 邮箱注册',
-  '支付通道错误 code=1001，请联系客服 qq = 12345',
+  '支付通道错误 code=1001，请联系客服 qq = 12345 wx=abc',
+  '请前往 www.example.com/index.php 重新下单，公告见 /help/pay.html',
+  '请选择月付/VIP/9.9元套餐',
   '地址 TQn9Y2khEsLJW1ChVWFMSMeRDow5KcbLSE 无效',
 ])('customers read %j', (message) => {
   expect(readableMessage(message)).toBe(message);

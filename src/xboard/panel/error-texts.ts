@@ -29,10 +29,9 @@ export function xbErrorMessage(error: XbDomainError, fallback: string): string {
 
 /** Addresses, names with digits, and quotations. They say nothing about the language of a sentence. */
 const quoted = /[!-~]*(?:@|:\/\/)[!-~]*|\w*\d\w*|(['"`]).*?\1/g;
-/** A namespace, the path of a file, a database's error code, a query, or several assignments. */
+/** A namespace, a file of the server, a database's error code, a query or a password. */
 const code =
-  /\\|(?<!\w)\/\w+\/[\w/]+\.\w|\.php\b|[A-Z]\[\w+\](?::| \[)|\b(?:select|update|insert|delete) .+ (?:from|set|into|where) |[a-z]+ ?= ?[!-~]+ [a-z]+ ?=/;
-const address = /\w+:\/\/[!-~]+/g;
+  /\\|(?<!\w)\/(?:app|data|home|opt|srv|usr|var|www)\/|\.php:\d|[A-Z]\[\w+\](?::| \[)|\b(?:select|update|insert|delete) .+ (?:from|set|into|where) |password ?=/;
 /** An assignment, or an English label as in "Undefined index: ". Chinese sentences may hold these, too, as in "QQ = 12345". */
 const foreignCode = /\s[a-z]+ ?=|^\w+ [a-z][ \w]*: /;
 
@@ -41,7 +40,7 @@ const foreignCode = /\s[a-z]+ ?=|^\w+ [a-z][ \w]*: /;
  * texts are foreign sentences with a Chinese word in them, or hold code.
  */
 function isForCustomers(message: string): boolean {
-  if (code.test(message.replace(address, ''))) return false;
+  if (code.test(message)) return false;
   if (/^\P{L}*\p{Script=Han}/u.test(message)) return true;
   if (foreignCode.test(message)) return false;
   const letters = message.replace(quoted, '').match(/\p{L}/gu) ?? [];
