@@ -56,7 +56,7 @@ test('in the background the app is hidden behind its icon, and gets visibilitych
   await page.evaluate(() => app.tip('Starting VPN...'));
   await page.getByText('Starting VPN...').waitFor();
   await page.getByRole('button', { name: 'Lumvane' }).click();
-  expect(await page.getByRole('dialog').count()).toBe(0);
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
   expect(await states.jsonValue()).toEqual(['hidden', 'visible']);
 });
 
