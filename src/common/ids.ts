@@ -1,5 +1,8 @@
+const { timeOrigin } = performance;
+/** Bound now, so that tests which set the clock of others never move this one. */
+const timeSinceStart = performance.now.bind(performance);
 /** Monotonic while the app runs, unlike Date.now(). */
-const steadyClock = () => performance.timeOrigin + performance.now();
+const steadyClock = () => timeOrigin + timeSinceStart();
 
 const epoch = Date.UTC(2024, 0);
 const worker = 1n << 12n;
