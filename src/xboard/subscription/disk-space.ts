@@ -10,8 +10,12 @@ export const isDiskFull = (error: unknown) => error instanceof BridgeError && er
 /** Enough for the core's geo data, which is the largest file that a first sign-in needs. */
 export const ampleRoom = 6 * 1024 * 1024;
 
-/** Enough for the subscription, the configuration made from it, and records in two databases. */
-export const roomFor = (subscription: Uint8Array): number => 2 * subscription.length + 16 * 1024;
+/**
+ * Enough for the subscription, the configuration made from it, and records in two databases. Not more than 64 KB, because
+ * trying out a megabyte would hold up the screen.
+ */
+export const roomFor = (subscription: Uint8Array): number =>
+  Math.min(2 * subscription.length + 16 * 1024, 64 * 1024);
 
 /** Tries it out, because the system does not tell how much the app may write. */
 export async function hasRoom(size: number): Promise<boolean> {
