@@ -41,7 +41,10 @@ async function syncFolder(folder: string): Promise<void> {
 export const unfinishedName = (target: string) =>
   join(dirname(target), `.${basename(target).slice(0, 100)}.${randomUUID()}${unfinished}`);
 
-/** Deletes the incomplete files left by a killed host. Looks into no other folder, where another host may prepare its lock. */
+/**
+ * Deletes the incomplete files left by a killed host. Does not look into other folders beside the home folder, where another
+ * host may be preparing its lock.
+ */
 export async function removeUnfinished(folder: string, home: string): Promise<void> {
   const entries = [
     ...(await readdir(folder, { withFileTypes: true })),

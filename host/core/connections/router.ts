@@ -104,12 +104,13 @@ export class Router {
     if (rule.type !== 'MATCH' || routes.proxies.isPicked(choice.way) || isLocal(subject.host)) return choice;
     const missed = routes.allRules.undecided(subject.host).filter(({ target }) => isForProxy(follow(target)));
     if (missed.length === 0) return choice;
-    // A special proxy, as for films, is named by fewer rules than the main one. Others are used only if none of these can be.
-    const own = routes.targets.filter((name) => missed.some(({ target }) => target === name));
-    const target = [...own, ...routes.targets].find((name) => {
+    const isUsable = (name: string) => {
       const way = follow(name);
       return isForProxy(way) && !whyUnusable(way.proxy);
-    });
+    };
+    // A special proxy, as for films, is named by fewer rules than the main one.
+    const own = routes.targets.filter((name) => missed.some(({ target }) => target === name));
+    const target = own.find(isUsable) ?? routes.targets.find(isUsable);
     const by = missed.find((each) => each.target === target) ?? missed[0]!;
     return { ...choose(by), way: follow(target ?? by.target) };
   }

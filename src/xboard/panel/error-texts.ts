@@ -32,7 +32,7 @@ const quoted = /[!-~]*(?:@|:\/\/)[!-~]*|\w*\d\w*|(['"`]).*?\1/g;
 /** A namespace, a file of the server, a database's error code, a query or a password. */
 const code =
   /\\|(?<!\w)\/(?:app|data|home|opt|srv|usr|var|www)\/|\.php:\d|[A-Z]\[\w+\](?::| \[)|\b(?:select|update|insert|delete) .+ (?:from|set|into|where) |password ?=/;
-/** An assignment, or an English label as in "Undefined index: ". Chinese sentences may hold these, too, as in "QQ = 12345". */
+/** An assignment, or an English label as in "Undefined index: ". Chinese sentences may hold "QQ = 12345", too. */
 const foreignCode = /\s[a-z]+ ?=|^\w+ [a-z][ \w]*: /;
 
 /**

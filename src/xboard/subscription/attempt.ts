@@ -97,8 +97,9 @@ async function fetchBody(access: Access, url: string, signal: AbortSignal) {
 }
 
 function failureOf(status: number, body: Uint8Array): EncryptedSubscriptionFailure {
+  const known = failureByCode.get(readErrorCode(body));
+  if (known) return known;
+  if (status === 429) return 'rateLimited';
   // Without a known code these statuses come from a server in front of the panel, so another try may succeed.
-  const isTransient = status >= 500 || [401, 403, 404].includes(status);
-  const failure = isTransient ? 'network' : 'unknown';
-  return failureByCode.get(readErrorCode(body)) ?? (status === 429 ? 'rateLimited' : failure);
+  return status >= 500 || [401, 403, 404].includes(status) ? 'network' : 'unknown';
 }

@@ -79,6 +79,7 @@ function useIsLate(tradeNo: string | undefined): boolean {
 const typingEnd = 500;
 const isInField = () => document.activeElement?.matches('input, textarea') ?? false;
 
+/** Whether a field has the focus, or had it until just now. A late banner then stays away, because it might cover the field. */
 function useIsTyping(): boolean {
   const [isTyping, setIsTyping] = useState(isInField);
   useEffect(() => {
