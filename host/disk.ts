@@ -41,18 +41,14 @@ async function syncFolder(folder: string): Promise<void> {
 export const unfinishedName = (target: string) =>
   join(dirname(target), `.${basename(target).slice(0, 100)}.${randomUUID()}${unfinished}`);
 
-/**
- * Deletes the incomplete files left by a killed host. Does not look into other folders beside the home folder, where another
- * host may be preparing its lock.
- */
-export async function removeUnfinished(folder: string, home: string): Promise<void> {
-  const entries = [
-    ...(await readdir(folder, { withFileTypes: true })),
-    ...(await readdir(home, { withFileTypes: true, recursive: true })),
-  ];
-  for (const entry of entries)
-    if (entry.name.endsWith(unfinished))
-      await rm(join(entry.parentPath, entry.name), { recursive: true, force: true });
+/** Deletes the incomplete files left by a killed host. */
+export async function removeUnfinished(folder: string): Promise<void> {
+  // Not all folders are the host's own: a drive may keep an unreadable one here, and another host its lock for a moment.
+  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+    const path = join(folder, entry.name);
+    if (entry.name.endsWith(unfinished)) await rm(path, { recursive: true, force: true });
+    else if (entry.isDirectory()) await removeUnfinished(path);
+  }
 }
 
 const queues = new Map<string, Promise<unknown>>();

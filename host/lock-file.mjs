@@ -5,6 +5,7 @@
  */
 import { randomUUID } from 'node:crypto';
 import {
+  existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -16,6 +17,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 
 /** Names the file in all locks of this process, so that no process can delete the lock of another. */
 const own = randomUUID();
@@ -30,22 +32,26 @@ const own = randomUUID();
  */
 export async function takeLock(path, content, isHeld) {
   const prepared = `${path}.${own}`;
-  for (;;) {
-    // First, because on a full disk the room of a stale lock is needed for the next.
-    for (const file of filesOf(path)) {
-      const owner = read(file);
-      if (owner === null) continue;
-      if (await isHeld(owner)) return owner;
-      removeFile(file);
-    }
-    removeEmpty(path);
+  for (let attempt = 1; ; attempt++) {
     try {
+      // First, because on a full disk the room of a stale lock is needed for the next.
+      for (const file of filesOf(path)) {
+        const owner = readFileSync(file, 'utf8');
+        if (await isHeld(owner)) return owner;
+        unlinkSync(file);
+      }
+      if (existsSync(path)) removeFolder(path);
       mkdirSync(prepared);
       writeFileSync(join(prepared, own), content);
-      if (place(prepared, path)) return null;
+      renameSync(prepared, path);
+      return null;
+    } catch (error) {
+      // Usually another process has just taken or released the lock, or a virus scanner is reading it.
+      if (attempt === 8) throw error;
     } finally {
       rmSync(prepared, { recursive: true, force: true });
     }
+    await pause(2 ** attempt);
   }
 }
 
@@ -57,43 +63,27 @@ export function updateLock(path, content) {
 
 /** Has no effect on the lock of another process. */
 export function releaseLock(path) {
-  rmSync(join(path, own), { force: true });
-  removeEmpty(path);
+  try {
+    unlinkSync(join(path, own));
+    removeFolder(path);
+  } catch {
+    // What is left without an owner does not count as a lock.
+  }
 }
-
-/** Returns whether it was possible. An empty folder is replaced, except on Windows, which reports EPERM for any folder. */
-const place = (prepared, path) =>
-  nullAfter(['ENOTEMPTY', 'EEXIST', 'ENOTDIR', 'EPERM'], () => {
-    renameSync(prepared, path);
-    return true;
-  }) ?? false;
 
 /** Earlier versions made the lock itself a file. */
-const filesOf = (path) =>
-  nullAfter(['ENOENT', 'ENOTDIR'], () => readdirSync(path).map((name) => join(path, name))) ?? [path];
-
-const read = (file) => nullAfter(['ENOENT', 'EISDIR'], () => readFileSync(file, 'utf8'));
-
-function removeFile(file) {
-  try {
-    unlinkSync(file);
-  } catch (error) {
-    // Another process may have removed it, or have put its own lock in place of an earlier version's.
-    if (statSync(file, { throwIfNoEntry: false })?.isFile()) throw error;
-  }
+function filesOf(path) {
+  if (!existsSync(path)) return [];
+  if (!statSync(path).isDirectory()) return [path];
+  const entries = readdirSync(path, { withFileTypes: true });
+  return entries.filter((entry) => entry.isFile()).map(({ name }) => join(path, name));
 }
 
-const removeEmpty = (folder) =>
-  nullAfter(['ENOTEMPTY', 'EEXIST', 'ENOENT', 'ENOTDIR'], () => rmdirSync(folder));
-
-/** Returns the result, or null after an error with one of the codes. */
-function nullAfter(codes, work) {
-  try {
-    return work();
-  } catch (error) {
-    if (codes.includes(error.code)) return null;
-    throw error;
-  }
+/** Fails if there is a lock in it. Some network drives create folders of their own there. */
+function removeFolder(path) {
+  for (const entry of readdirSync(path, { withFileTypes: true }))
+    if (!entry.isFile()) rmSync(join(path, entry.name), { recursive: true });
+  rmdirSync(path);
 }
 
 /**

@@ -2,11 +2,13 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startHost } from '../testing/start-host.ts';
+import { unfinishedName } from './disk.ts';
+import { takeLock } from './lock-file.mjs';
 
-test('a second host reports the URL of the first; a stale lock is ignored', async () => {
+test('a second host reports the URL of the first; one that starts after a kill removes what is left', async () => {
   const first = await startHost();
   onTestFinished(() => first.stop());
   const { folder, address } = first;
@@ -19,7 +21,19 @@ test('a second host reports the URL of the first; a stale lock is ignored', asyn
     join(lock, (await readdir(lock))[0]!),
     JSON.stringify({ pid: process.pid, address: 'http://127.0.0.1:1' }),
   );
-  await (await startHost({ folder })).kill();
+  // Some network drives create such folders.
+  await mkdir(join(lock, '@eaDir/owner'), { recursive: true });
+  // It was killed while it stored a login.
+  const login = unfinishedName(join(folder, 'secrets/store'));
+  await mkdir(dirname(login));
+  await writeFile(login, '');
+  await (await startHost({ folder })).kill('SIGTERM');
+  expect(await readdir(dirname(login))).toEqual([]);
+  expect(await readdir(folder)).not.toContain('host.lock');
+});
+
+test('a lock that cannot be taken ends in an error', async () => {
+  await expect(takeLock('missing/lock', '', () => false)).rejects.toThrow('ENOENT');
 });
 
 test('a failed start leaves no lock, which another process with its pid would keep in force', async () => {

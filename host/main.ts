@@ -60,7 +60,7 @@ async function startIn(folder: string, edition: Edition) {
   const home = join(folder, 'home');
   // Profiles hold passwords.
   await chmod(folder, 0o700);
-  await removeUnfinished(folder, home);
+  await removeUnfinished(folder);
   await rm(join(home, 'temporary'), { recursive: true, force: true });
 
   const file = new PhoneFile(folder);
