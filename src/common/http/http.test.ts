@@ -109,6 +109,8 @@ test('only a client with a direct fallback gets past a proxy that forwards nothi
   expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 1]);
   wait = 1001;
   expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);
+  // The clock may be set back meanwhile.
+  vi.setSystemTime(0);
   vi.advanceTimersByTime(60_000);
   expect([await tunnelsOf(direct), await tunnelsOf(direct)]).toEqual([1, 0]);
   for (const [path, count] of [

@@ -12,11 +12,11 @@ interface DirectResponse {
 
 /** The servers that responded directly after the proxy had failed. Requests to them need not wait for the proxy again. */
 export class ProxyFailures {
-  /** When to try the proxy again, by origin. */
+  /** When to try the proxy again, by origin. As `performance.now()`, because the clock may be set back. */
   readonly #retryTimes = new Map<string, number>();
 
   has(url: string): boolean {
-    return (this.#retryTimes.get(originOf(url)) ?? 0) > Date.now();
+    return (this.#retryTimes.get(originOf(url)) ?? 0) > performance.now();
   }
 
   /** Call it for each server that responded directly. */
@@ -26,7 +26,7 @@ export class ProxyFailures {
     const isFromServer = /[{[]/.test(start) || (status < 300 && start !== '<');
     if (!isFromServer && status !== 404) this.forget(url);
     else if (isFromServer && delay > shortDelay && !this.has(url))
-      this.#retryTimes.set(originOf(url), Date.now() + memory);
+      this.#retryTimes.set(originOf(url), performance.now() + memory);
   }
 
   /** Call it for each server that did not respond directly. The proxy may work again, and is tried first. */
