@@ -120,6 +120,14 @@ test('the lists of its providers are refreshed with a profile when the user asks
   await app.setup.prepareCore();
   await profiles.updateProfile(id, { showLoading: true });
   await expect.poll(() => requested).toEqual(['/list', '/profile', '/profile', '/list']);
+
+  // While another profile is selected, the request waits.
+  app.store.set(currentProfileIdProvider, first);
+  await app.expectActive(first, 'A');
+  await profiles.updateProfile(id, { showLoading: true });
+  expect(requested.splice(0)).toHaveLength(5);
+  app.store.set(currentProfileIdProvider, id);
+  await expect.poll(() => requested).toEqual(['/list']);
 });
 
 test('TUN is never enabled in the core, whatever the settings say', async () => {

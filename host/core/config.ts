@@ -69,7 +69,7 @@ export const ProviderEntry = record('ProviderEntry', {
   type: choice('ProviderSource', ['http', 'file', 'inline']),
   url: anyText.or(''),
   path: anyText.or(null),
-  /** Seconds between downloads; 0 for none. */
+  /** Seconds between downloads; 0 means a day. */
   interval: anyInt.lenient(0),
   /** For rule providers: domain, ipcidr or classical. */
   behavior: anyText.or('classical'),

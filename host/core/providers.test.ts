@@ -8,7 +8,7 @@ import { Providers } from './providers.ts';
 import type { Subject } from './rules/rules.ts';
 
 const minute = 60_000;
-const twoHoursAgo = () => new Date(Date.now() - 120 * minute);
+const hour = 60 * minute;
 
 /** A data folder, and a site whose responses come from `respond`. */
 async function start(respond: (path: string) => string | null | Promise<string>) {
@@ -34,12 +34,13 @@ async function start(respond: (path: string) => string | null | Promise<string>)
     loaded: ended,
     log: { write: ended },
   };
-  const open = async (kind: 'proxy' | 'rule', lists: object, before: Providers | null = null) => {
-    const entries = Object.entries(lists).map(
-      ([name, rest]) =>
-        `${name}: { type: http, url: 'http://127.0.0.1:${site.port}/${name}', path: ${name}, ${rest} }`,
-    );
-    const config = readConfig(readDocument(`${kind}-providers: { ${entries.join()} }`));
+  /** Lists whose names differ only in a number have the same URL. */
+  const open = async (lists: Record<string, string>, before: Providers | null = null) => {
+    const entries = Object.entries(lists).map(([name, rest]) => {
+      const path = name.replace(/\d/, '');
+      return `${name}: { type: http, url: 'http://127.0.0.1:${site.port}/${path}', path: ${path}, ${rest} }`;
+    });
+    const config = readConfig(readDocument(`rule-providers: { ${entries.join()} }`));
     const providers = new Providers(config, around, before);
     await providers.open();
     return providers;
@@ -50,80 +51,100 @@ async function start(respond: (path: string) => string | null | Promise<string>)
     ended.mockClear();
     return requested.splice(0).toSorted();
   };
-  return { home, open, downloads };
+  const write = async (name: string, text: string, age: number) => {
+    await writeFile(join(home, name), text);
+    await utimes(join(home, name), new Date(), new Date(Date.now() - age));
+  };
+  return { home, open, downloads, write };
 }
 
-test('lists are downloaded again when their interval is over, and missing ones until it succeeds', async () => {
-  const list = 'proxies: [{ name: P, type: ss }]';
-  let isUp = false;
-  const { home, open, downloads } = await start((path) => (path === 'missing' && !isUp ? null : list));
-  for (const name of ['hourly', 'daily', 'once']) {
-    await writeFile(join(home, name), list);
-    await utimes(join(home, name), twoHoursAgo(), twoHoursAgo());
-  }
+const list = 'behavior: domain, format: text';
+const has = (providers: Providers, host: string, name = 'list') =>
+  providers.ruleSet(name)?.matches({ host, source: { host: '127.0.0.1' } } as Subject);
 
-  const providers = await open('proxy', {
-    hourly: 'interval: 3600',
-    daily: 'interval: 86400',
-    once: 'interval: 0',
-    missing: 'interval: 0',
-  });
+test('lists are downloaded when they are missing or their interval is over, which is a day by default', async () => {
+  const { open, downloads, write } = await start(() => 'site.test');
+  const lists = {
+    hourly: ['interval: 3600', 2 * hour],
+    daily: ['interval: 86400', 2 * hour],
+    plain: ['interval: 0', 23 * hour],
+    plainOld: ['interval: 0', 25 * hour],
+    hasty: ['interval: 5', 4 * minute],
+    hastyOld: ['interval: 5', 6 * minute],
+    endless: ['interval: 1000000000000', 90_000 * hour],
+    /** The clock was set back. */
+    future: ['interval: 86400', -25 * hour],
+  } as const;
+  for (const [name, [, age]] of Object.entries(lists)) await write(name, 'site.test', age);
+  const entries = Object.entries(lists).map(([name, [interval]]) => [name, `${list}, ${interval}`]);
+  const providers = await open({ ...Object.fromEntries(entries), missing: list });
   providers.start();
-  expect(await downloads(2)).toEqual(['hourly', 'missing']);
-  isUp = true;
-  vi.advanceTimersByTime(5 * minute);
-  expect(await downloads(1)).toEqual(['missing']);
+  expect(await downloads(5)).toEqual(['future', 'hastyOld', 'hourly', 'missing', 'plainOld']);
 
-  isUp = false;
-  await expect(providers.update('missing')).rejects.toThrow('500');
-  isUp = true;
-  vi.advanceTimersByTime(5 * minute);
-  expect(await downloads(1)).toEqual(['missing', 'missing']);
-
-  vi.setSystemTime(Date.now() + 1440 * minute);
-  vi.advanceTimersByTime(5 * minute);
-  expect(await downloads(2)).toEqual(['daily', 'hourly']);
+  vi.setSystemTime(Date.now() + 23 * hour);
+  vi.advanceTimersByTime(minute);
+  expect(await downloads(5)).toEqual(['daily', 'hasty', 'hastyOld', 'hourly', 'plain']);
   providers.stop();
   expect(vi.getTimerCount()).toBe(0);
 });
 
-const domains = { list: 'behavior: domain, format: text, interval: 3600' };
-const matches = (providers: Providers) =>
-  providers.ruleSet('list')?.matches({ host: 'site.test', source: { host: '127.0.0.1' } } as Subject);
-
-test('a response without a list leaves the old one, and is repeated ever later, but also at the next start', async () => {
-  let body = 'site.test';
-  const { home, open, downloads } = await start(() => body);
-  let providers = await open('rule', domains);
-  providers.start();
-  await downloads(1);
-  providers.stop();
-
-  body = '<html>Sign in</html>';
-  await utimes(join(home, 'list'), twoHoursAgo(), twoHoursAgo());
-  for (const before of [providers, null]) {
-    providers = await open('rule', domains, before);
-    providers.start();
-    expect(await downloads(1)).toEqual(['list']);
-    vi.advanceTimersByTime(10 * minute);
-    expect(await downloads(1)).toEqual(['list']);
-    providers.stop();
-    expect(matches(providers)).toBe(true);
+test('a list that fails stays in use, and is requested ever more rarely, but each hour, and when the user asks', async () => {
+  let body = '<html>Sign in</html>';
+  const { home, open, downloads, write } = await start((path) => (path === 'other' ? 'site.test' : body));
+  const lists = { list: `${list}, interval: 3600`, missing: list, other: list };
+  await write('list', 'site.test', 2 * hour);
+  const first = await open(lists);
+  first.start();
+  expect(await downloads(3)).toEqual(['list', 'missing', 'other']);
+  for (let i = 0; i < 8; i++) {
+    vi.advanceTimersByTime(hour);
+    expect(await downloads(2)).toEqual(['list', 'missing']);
   }
-  await expect(providers.update('list')).rejects.toThrow('this is not a list of domains');
+  vi.advanceTimersByTime(hour / 2);
+  await first.update('other');
+  expect(await downloads(1)).toEqual(['other']);
+  first.stop();
+
+  // Users connect again when something is missing.
+  const second = await open(lists, first);
+  second.start();
+  expect(await downloads(1)).toEqual(['missing']);
+  await expect(second.update('list')).rejects.toThrow('this is not a list');
+  expect(has(second, 'site.test')).toBe(true);
   expect(await readFile(join(home, 'list'), 'utf8')).toBe('site.test');
+
+  body = 'new.test';
+  vi.advanceTimersByTime(hour);
+  expect(await downloads(2)).toEqual(['list', 'list', 'missing']);
+  expect(has(second, 'new.test')).toBe(true);
 });
 
-test('a set-up takes over the lists of the previous one, and their downloads in flight', async () => {
+test('a list has one download, however long it takes, and whatever set-ups and users do meanwhile', async () => {
   let release = (_list: string) => {};
   const response = new Promise<string>((resolve) => (release = resolve));
-  const { home, open, downloads } = await start(() => response);
-  const first = await open('rule', domains);
+  const { open, downloads } = await start(() => response);
+  const first = await open({ list });
   first.start();
-  const second = await open('rule', domains, first);
+  vi.advanceTimersByTime(hour);
+  const second = await open({ list, list2: `${list}, interval: 3600` }, first);
   second.start();
+  const updated = second.update('list');
   release('site.test');
-  expect(await downloads(2)).toEqual(['list']);
-  await rm(join(home, 'list'));
-  expect(matches(await open('rule', domains, second))).toBe(true);
+  await updated;
+  expect(await downloads(4)).toEqual(['list']);
+  expect([has(second, 'site.test'), has(second, 'site.test', 'list2')]).toEqual([true, true]);
+});
+
+test('a file that the user loads during a download is not replaced by it', async () => {
+  let release = (_list: string) => {};
+  const response = new Promise<string>((resolve) => (release = resolve));
+  const { home, open, downloads, write } = await start(() => response);
+  const providers = await open({ list });
+  providers.start();
+  await write('list', 'mine.test', 0);
+  await providers.sideLoad('list', 'mine.test');
+  release('site.test');
+  await downloads(2);
+  expect(has(providers, 'mine.test')).toBe(true);
+  expect(await readFile(join(home, 'list'), 'utf8')).toBe('mine.test');
 });

@@ -23,13 +23,10 @@ interface Provider {
   /** Null until loaded. Stays in use until the next content is complete. */
   content: Content | null;
   updatedAt: string;
-  /** The update in flight, and when it began. */
-  update: Promise<void> | null;
-  updateBegan: number;
-  /** An update on request has failed, and is repeated once even if the list is not due. */
-  mustRepeat: boolean;
-  /** How many responses in a row were not a list. */
-  misses: number;
+  /** Failed downloads since the last new content. */
+  failures: number;
+  /** The minute of the next attempt after a failure. */
+  retryAt: number;
   /** Usage and expiry from the subscription-userinfo header. */
   account: Account | null;
 }
@@ -48,35 +45,22 @@ interface Surroundings {
   log: Pick<Log, 'write'>;
 }
 
-/** Time between checks for lists that must be downloaded, in milliseconds. Failed downloads are repeated then. */
-const checkInterval = 5 * 60_000;
-/** After so many milliseconds, another call starts an update of its own. */
-const patience = 10_000;
-
 export class Providers {
   readonly #all: readonly Provider[];
   readonly #around: Surroundings;
+  /** Shared by all set-ups: the downloads in flight, by file, and for how many minutes the core has kept lists up to date. */
+  readonly #shared: { downloads: Map<string, Promise<void>>; minutes: number };
   #timer: ReturnType<typeof setInterval> | undefined;
 
   /** Takes over the previous providers that are the same, and account data, since only a download can supply it. */
   constructor(config: Config, around: Surroundings, before: Providers | null) {
     this.#around = around;
+    this.#shared = before ? before.#shared : { downloads: new Map(), minutes: 0 };
     const make = (kind: Provider['kind'], name: string, entry: ProviderEntry): Provider => {
       const known = before && before.#find(name, kind);
       if (known && equal(known.entry, entry)) return known;
       const account = (entry.url && before?.accountAt(entry.url)) || null;
-      return {
-        kind,
-        name,
-        entry,
-        content: null,
-        updatedAt: never,
-        update: null,
-        updateBegan: 0,
-        mustRepeat: false,
-        misses: 0,
-        account,
-      };
+      return { kind, name, entry, content: null, updatedAt: never, failures: 0, retryAt: 0, account };
     };
     const from = (entries: Config['proxyProviders'], kind: Provider['kind']) =>
       Array.from(entries, ([name, entry]) => make(kind, name, entry));
@@ -88,21 +72,20 @@ export class Providers {
     for (const provider of this.#all) await this.#read(provider).catch(() => {});
   }
 
-  /** Downloads the lists that are missing or older than their interval, now and later, until `stop`. */
+  /** Downloads the lists that are due, now and later, until `stop`. */
   start(): void {
     const { log } = this.#around;
-    let round = 0;
-    const check = () => {
-      for (const provider of this.#all.filter((each) => each.update !== null || isDue(each, round))) {
-        provider.mustRepeat = false;
+    const check = (isSetUp: boolean) => {
+      for (const provider of this.#all.filter((each) => this.#isDue(each, isSetUp)))
         this.#update(provider).catch((error: Error) => {
           log.write('warning', `provider "${provider.name}": ${error.message}`);
         });
-      }
-      round++;
     };
-    this.#timer = setInterval(check, checkInterval);
-    check();
+    this.#timer = setInterval(() => {
+      this.#shared.minutes++;
+      check(false);
+    }, 60_000);
+    check(true);
   }
 
   stop(): void {
@@ -132,10 +115,7 @@ export class Providers {
   }
 
   async update(name: string): Promise<void> {
-    const provider = this.#known(name);
-    provider.mustRepeat = true;
-    await this.#update(provider);
-    provider.mustRepeat = false;
+    await this.#update(this.#known(name));
   }
 
   async sideLoad(name: string, source: string): Promise<void> {
@@ -154,28 +134,48 @@ export class Providers {
     return provider;
   }
 
-  /** Concurrent calls share one update, also with those of the next set-up, unless the network has left it hanging. */
+  /**
+   * A list is due when it is missing or when its interval has passed, which is a day by default. After a failure, also of an
+   * update that the user has asked for, it is due after a while.
+   */
+  #isDue({ entry, content, updatedAt, failures, retryAt }: Provider, isSetUp: boolean): boolean {
+    const { downloads, minutes } = this.#shared;
+    if (entry.type !== 'http') return false;
+    // The groups of a new set-up need the lists in flight, and users connect again to get a missing one.
+    if (downloads.has(fileOf(entry)) || (isSetUp && !content)) return isSetUp;
+    if (failures > 0) return minutes >= retryAt;
+    // Negative if the clock was set back.
+    const age = Math.abs(Date.now() - Date.parse(updatedAt)) / 1000;
+    return age >= (entry.interval > 0 ? Math.max(entry.interval, 300) : 86_400);
+  }
+
+  /** Each file has one download at a time. Whoever asks meanwhile waits for it, and then reads the file. */
   async #update(provider: Provider): Promise<void> {
-    if (!provider.update || Date.now() - provider.updateBegan > patience) {
-      const work = provider.entry.type === 'http' ? this.#download(provider) : this.#read(provider);
-      const update = work.finally(() => {
-        if (provider.update === update) provider.update = null;
+    const { downloads } = this.#shared;
+    const file = fileOf(provider.entry);
+    if (provider.entry.type !== 'http' || downloads.has(file)) {
+      await downloads.get(file);
+      await this.#read(provider);
+    } else {
+      const download = this.#download(provider).finally(() => downloads.delete(file));
+      downloads.set(file, download);
+      await download.catch((error: unknown) => {
+        provider.retryAt = this.#shared.minutes + Math.min(2 ** provider.failures++, 60);
+        throw error;
       });
-      provider.update = update;
-      provider.updateBegan = Date.now();
     }
-    await provider.update;
     this.#around.loaded(provider.name);
   }
 
   async #download(provider: Provider): Promise<void> {
     const { url, path } = provider.entry;
     const { place, userAgent } = this.#around;
+    const before = provider.updatedAt;
     checkFormat(provider);
     const { content, headers } = await download(url, userAgent, place);
-    provider.misses++;
     const parsed = await this.#parse(provider, content.toString());
-    provider.misses = 0;
+    // The user has loaded a file instead.
+    if (provider.updatedAt !== before) return;
     const file = path && (await insideHome(place.home, path));
     if (file) await replaceFile(file, content);
     provider.account = readAccount(headers.get('subscription-userinfo'));
@@ -200,12 +200,13 @@ export class Providers {
   #take(provider: Provider, content: Content, updated: Date): void {
     provider.content = content;
     provider.updatedAt = updated.toISOString();
+    provider.failures = 0;
   }
 
   async #parse(provider: Provider, source: string): Promise<Content> {
     checkFormat(provider);
     const { kind, entry } = provider;
-    if (kind === 'Rule') return this.#readRules(entry, readLines(source, entry.format));
+    if (kind === 'Rule') return this.#readRules(entry, readLines(source, entry.format, entry.behavior));
     return proxiesIn(readList(source, 'proxies'));
   }
 
@@ -213,6 +214,8 @@ export class Providers {
     return { proxies: [], rules: await readRuleSet(behavior, portions, this.#around.sources) };
   }
 }
+
+const fileOf = ({ path, url }: ProviderEntry) => path ?? url;
 
 /** Throws for an empty list, which some servers send in place of an error. */
 function proxiesIn(items: readonly unknown[]): Content {
@@ -224,13 +227,6 @@ function proxiesIn(items: readonly unknown[]): Content {
 function checkFormat({ kind, entry: { format } }: Provider): void {
   if (format !== 'yaml' && !(format === 'text' && kind === 'Rule'))
     throw new Error(`the format "${format}" is not supported by this core`);
-}
-
-/** A response that is no list may be as large as one, so each of them doubles the number of rounds until the next. */
-function isDue(provider: Provider, round: number): boolean {
-  const { entry, content, updatedAt, mustRepeat, misses } = provider;
-  const isOld = entry.interval > 0 && Date.parse(updatedAt) + entry.interval * 1000 <= Date.now();
-  return entry.type === 'http' && (!content || isOld || mustRepeat) && round % 2 ** misses === 0;
 }
 
 function describe({ kind, name, entry, content, updatedAt, account }: Provider) {

@@ -4,7 +4,7 @@ import { readRuleSet } from './rule-set.ts';
 import type { Subject } from './rules.ts';
 
 const load = (behavior: string, format: string, source: string) =>
-  readRuleSet(behavior, readLines(source, format), { countryOf: () => null });
+  readRuleSet(behavior, readLines(source, format, behavior), { countryOf: () => null });
 const request: Subject = {
   host: 'a.site.test',
   port: 443,
@@ -17,7 +17,9 @@ const request: Subject = {
 
 test.each([
   ['domain', 'text', '\ufeff# Sites\r\n\r\n// of today\r\nlocalhost\r\n+.site.test\r\n'],
+  ['domain', 'text', 'nas\nprinter\n*.site.test\n'],
   ['domain', 'yaml', 'payload:\n- +.site.test\n-\n'],
+  ['domain', 'yaml', 'payload:\n- nas\n- two words\n- "1:"\n- +.site.test\n'],
   ['ipcidr', 'text', '10.1.0.0/16\n2001:db8::/32,no-resolve\nan odd line'],
   ['classical', 'text', 'domain-suffix, site.test\nPROCESS-NAME,Some Program\nodd, too'],
   ['classical', 'yaml', `{ "payload": ["AND,((DOMAIN-SUFFIX,site.test),(DST-PORT,443))", { odd: 1 }] }`],
@@ -25,9 +27,25 @@ test.each([
   expect((await load(behavior, format, source)).matches(request)).toBe(true);
 });
 
+test.each([
+  ['text', '# nas\n'],
+  ['yaml', 'payload:\n'],
+  ['yaml', 'payload:\n# - nas\n# - printer\n'],
+  ['yaml', '{ "payload": [] }'],
+])('a list without entries in %s: %j', async (format, source) => {
+  for (const behavior of ['domain', 'ipcidr', 'classical'])
+    expect((await load(behavior, format, source)).size).toBe(0);
+});
+
 const html = '<!DOCTYPE html>\n<style>\n.box { color: red }\n</style>\n<p>\nwww.example.test\n</p>\n';
 const json = '{\n  "status": "fail",\n  "message": "Your plan has expired."\n}';
-test.each(['', ' \n', html, json, 'Forbidden', 'Sorry, please sign in at login.test.'])(
+const sentences = [
+  '404: Not Found',
+  'Too many requests',
+  '请求过于频繁',
+  'Sorry, please sign in at login.test.',
+];
+test.each(['', ' \n', html, json, 'Forbidden', 'message: payload', ...sentences])(
   'a response that is no list: %j',
   async (page) => {
     for (const behavior of ['domain', 'ipcidr', 'classical'])
@@ -37,12 +55,12 @@ test.each(['', ' \n', html, json, 'Forbidden', 'Sorry, please sign in at login.t
 );
 
 test.each([
-  ['domain', 'text', 'DOMAIN-SUFFIX,site.test'],
-  ['domain', 'text', "payload:\n  - '+.site.test'"],
-  ['ipcidr', 'yaml', 'payload: [+.site.test]'],
-  ['classical', 'yaml', 'payload: [+.site.test]'],
-])('a list of another format than %s in %s', async (behavior, format, source) => {
-  await expect(load(behavior, format, source)).rejects.toThrow(/list/);
+  ['domain', 'DOMAIN-SUFFIX,site.test'],
+  ['domain', "payload:\n  - '+.site.test'"],
+  ['ipcidr', '+.site.test'],
+  ['classical', '+.site.test'],
+])('a text with a list of another kind than %s', async (behavior, source) => {
+  await expect(load(behavior, 'text', source)).rejects.toThrow(/list/);
 });
 
 test.each([

@@ -1,5 +1,4 @@
 /** The content of a rule provider, in its three formats: domain, ipcidr and classical. */
-import { isIP } from 'node:net';
 import { setImmediate } from 'node:timers/promises';
 import { readCondition, type Rule } from '../../../values/rule-line.ts';
 import { NameTable } from './name-table.ts';
@@ -25,26 +24,21 @@ export class RuleSet extends RuleList {
 /** So many rules are indexed in less than a second, even on a busy computer. */
 const maxListSize = 50_000;
 
-/**
- * Pauses after each portion of the lines, so that the core can respond. Throws if most of them do not have the format, like
- * those of an error page.
- */
+/** Pauses after each portion of the lines, so that the core can respond. */
 export async function readRuleSet(
   behavior: string,
   portions: Iterable<readonly string[]>,
   sources: Sources,
 ): Promise<RuleSet> {
-  const { content, read, isValid } = formats[behavior] ?? formats.classical!;
+  const read = behavior === 'domain' ? readName : behavior === 'ipcidr' ? readRange : readCondition;
   const names = new NameTable<true>();
   const others: Rule[] = [];
   const lists: RuleList[] = [];
   const indexOthers = () => lists.push(new RuleList(others.splice(0), sources, () => {}));
-  let [size, valid] = [0, 0];
+  let size = 0;
   for (const portion of portions) {
-    const lines = portion.map((line) => line.trim());
-    size += lines.length;
-    valid += lines.filter(isValid).length;
-    for (const rule of lines.map(read)) {
+    size += portion.length;
+    for (const rule of portion.map((line) => read(line.trim()))) {
       if (rule.type === 'DOMAIN') names.addName(rule.payload, true);
       else if (rule.type === 'DOMAIN-SUFFIX') names.addSuffix(rule.payload, true);
       else others.push(rule);
@@ -52,30 +46,11 @@ export async function readRuleSet(
     if (others.length >= maxListSize) indexOthers();
     await setImmediate();
   }
-  if (valid < size / 2) throw new Error(`this is not a list of ${content}, but perhaps an error page`);
   indexOthers();
   return new RuleSet(size, names, lists, sources);
 }
 
-interface Format {
-  content: string;
-  read: (line: string) => Rule;
-  isValid: (line: string) => boolean;
-}
-
-const nameForm = /^[^\s"'(),/:;<=>[\\\]{}]*\.[^\s"'(),./:;<=>[\\\]{}]+$/;
-const ruleForm =
-  /^(AND|DOMAIN|DSCP|DST|GEOIP|GEOSITE|IN|IP|NETWORK|NOT|OR|PROCESS|RULE-SET|SRC|SUB-RULE|UID|URL|USER)\b[-\w]*\s*,/i;
-
-const formats: Readonly<Record<string, Format>> = {
-  domain: { content: 'domains', read: readName, isValid: (line) => nameForm.test(line) },
-  ipcidr: {
-    content: 'IP ranges',
-    read: (line) => readCondition(`IP-CIDR,${line}`),
-    isValid: (line) => isIP(line.split(/[/,]/)[0]!) > 0,
-  },
-  classical: { content: 'rules', read: readCondition, isValid: (line) => ruleForm.test(line) },
-};
+const readRange = (line: string) => readCondition(`IP-CIDR,${line}`);
 
 /** "+.x" matches x and its subdomains, ".x" only the subdomains, and "*" one label. */
 function readName(line: string): Rule {

@@ -28,7 +28,7 @@ import { downloadIfMissing } from '../profiles/profile-download.ts';
 import { proxiesActionProvider } from '../proxies-action.ts';
 import { errorText, loadingRun, showError } from '../safe-run.ts';
 import { writeFinalConfig } from './gather-config.ts';
-import { refreshOldLists } from './refresh-lists.ts';
+import { sendListRequest } from './refresh-lists.ts';
 import { liveSettings, revertRejectedPorts, revertRejectedUpdate } from './rejected-settings.ts';
 
 /** Each queued task reads the profile and settings when it starts. */
@@ -72,7 +72,7 @@ async function applyCurrent(access: Access, options: ApplyOptions): Promise<void
     if (profile) await downloadIfMissing(access, profile, unwanted);
     await setUp(access, profile?.id ?? null, force);
     // Not awaited: traffic need not wait for the lists.
-    if (profile) void refreshOldLists(access);
+    if (profile) void sendListRequest(access, profile.id);
   } catch (error) {
     signal?.throwIfAborted();
     if (download.signal.aborted) return applyCurrent(access, options);

@@ -1,27 +1,25 @@
-/** The core downloads a profile's provider lists by their intervals. The user can have them refreshed with the profile. */
-import { now } from '../../../values/time.ts';
+/** The core keeps a profile's provider lists up to date. The user can have them updated with the profile. */
+import { atom } from 'jotai';
 import { commonPrint } from '../../common/app-log.ts';
-import { holder, type Access } from '../../common/atoms.ts';
+import type { Access } from '../../common/atoms.ts';
 import { coreController } from '../../core/core-controller.ts';
-import { currentProfileIdProvider } from '../../providers/settings.ts';
 import { errorText } from '../safe-run.ts';
 
-/** In microseconds since 1970, by profile. */
-const requestsProvider = holder<ReadonlyMap<bigint, number>>(new Map());
+/** The profiles for which the user has asked, until the core runs them. */
+const requestedProvider = atom(() => new Set<bigint>());
 
-/** Call when the user asks for a profile to be updated. Its lists follow once the core runs it. */
-export function requestLists({ set }: Access, profileId: bigint | null): void {
-  if (profileId !== null) set(requestsProvider, (requests) => new Map(requests).set(profileId, now().us));
+/** Call when the user asks for a profile to be updated. */
+export function requestLists({ get }: Access, profileId: bigint | null): void {
+  if (profileId !== null) get(requestedProvider).add(profileId);
 }
 
-/** Downloads the lists that are older than the user's last request. */
-export async function refreshOldLists({ get }: Access): Promise<void> {
-  const requested = get(requestsProvider).get(get(currentProfileIdProvider) ?? -1n);
-  if (requested === undefined) return;
-  const refresh = async (name: string) => {
+/** Call when the core runs the profile. */
+export async function sendListRequest({ get }: Access, profileId: bigint): Promise<void> {
+  if (!get(requestedProvider).delete(profileId)) return;
+  const update = async (name: string) => {
     const problem = await coreController.updateExternalProvider(name).catch(errorText);
     if (problem) commonPrint.log(`provider "${name}": ${problem}`, 'warning');
   };
-  for (const { name, vehicleType, updateAt } of await coreController.getExternalProviders())
-    if (vehicleType === 'HTTP' && updateAt.us < requested) void refresh(name);
+  for (const { name, vehicleType } of await coreController.getExternalProviders())
+    if (vehicleType === 'HTTP') void update(name);
 }
