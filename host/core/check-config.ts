@@ -2,7 +2,6 @@
 import { writeJson } from '../../values/exact-json.ts';
 import type { Rule } from '../../values/rule-line.ts';
 import { readConfig, type Config, type Document, type GroupEntry } from './config.ts';
-import { filterPattern } from './filter-pattern.ts';
 
 /** Names that every configuration knows without declaring them. */
 export const builtIn = ['DIRECT', 'REJECT', 'REJECT-DROP', 'PASS', 'COMPATIBLE'] as const;
@@ -41,14 +40,14 @@ interface Usable {
 
 /**
  * Reads a configuration without its dangling references: the user's groups and rules may name a proxy that the provider
- * has renamed. Throws if a group would be left without a proxy, or traffic without a rule that sends it to one.
+ * has renamed. Throws if requests that went through a proxy would go another way. `pins` are the selected members, by group.
  */
-export function readUsable(document: Document): Usable {
+export function readUsable(document: Document, pins?: ReadonlyMap<string, string>): Usable {
   const complete = readConfig(document);
   checkNames(complete);
-  const { config, problems } = resolveReferences(complete);
-  const fatal = problems.find(({ isFatal }) => isFatal);
-  if (fatal) throw new Error(fatal.text);
+  const { config, problems } = resolveReferences(complete, pins);
+  const fatal = problems.filter(({ isFatal }) => isFatal);
+  if (fatal.length > 0) throw new Error(fatal.map(({ text }) => text).join('; '));
   const leftOut = problems.length > 0 ? `Left out: ${listed(problems)}` : '';
   return { config, leftOut, rules: complete.rules };
 }
@@ -67,7 +66,7 @@ function listed(problems: readonly Problem[]): string {
   return texts.join('; ') + (more > 0 ? `; and ${more} more` : '');
 }
 
-/** Throws on the first duplicate name, invalid filter or cycle. */
+/** Throws on the first duplicate name or cycle. */
 function checkNames({ proxies, groups }: Config): void {
   // Profiles may define a REJECT-DROP of their own.
   const names = new Set<string>(builtIn.filter((name) => name !== 'REJECT-DROP'));
@@ -77,7 +76,6 @@ function checkNames({ proxies, groups }: Config): void {
   }
   if (proxies.some(({ name }) => name === globalGroup))
     throw new Error(`the name "${globalGroup}" is used twice`);
-  for (const { filter, excludeFilter } of groups) [filter, excludeFilter].forEach(filterPattern);
   checkCycles(groups);
 }
 
@@ -102,84 +100,77 @@ function checkCycles(groups: readonly GroupEntry[]): void {
   for (const { name } of groups) visit(name);
 }
 
-/** Returns the configuration without its dangling references, and a problem for each of them. */
-function resolveReferences(config: Config): { config: Config; problems: Problem[] } {
+/** What groups and rules can name. */
+export const knownNames = ({ proxies, groups }: Config): ReadonlySet<string> =>
+  new Set([...builtIn, globalGroup, ...[...proxies, ...groups].map(({ name }) => name)]);
+
+/**
+ * Returns a problem for each dangling reference, and the configuration without the rules that have one. Groups keep the
+ * names of missing members, since it matters which member comes first.
+ */
+function resolveReferences(config: Config, pins?: ReadonlyMap<string, string>) {
   const { proxyProviders, ruleProviders } = config;
-  const targets = new Set([
-    ...builtIn,
-    globalGroup,
-    ...config.proxies.map(({ name }) => name),
-    ...config.groups.map(({ name }) => name),
-  ]);
+  const known = knownNames(config);
+  const endOf = findEnds(config, known);
   const problems: Problem[] = [];
 
-  const groups = config.groups.map((group) => {
-    const proxies = group.proxies.filter((name) => targets.has(name));
-    const use = group.use.filter((name) => proxyProviders.has(name));
-    return { ...group, proxies, use, isFirstGone: proxies[0] !== group.proxies[0] };
-  });
-  const endsOf = findEnds({ ...config, groups });
   for (const { name, proxies, use } of config.groups) {
     const missing = [
-      ...proxies.filter((member) => !targets.has(member)).map((member) => `"${member}"`),
+      ...proxies.filter((member) => !known.has(member)).map((member) => `"${member}"`),
       ...use.filter((provider) => !proxyProviders.has(provider)).map((provider) => `provider "${provider}"`),
     ];
-    for (const what of missing)
-      problems.push({ text: `proxy group "${name}": ${what} not found`, isFatal: !endsOf(name).hasProxy });
+    // Requests went through the selected member, or else through the first one.
+    const isThere = (member = '') => proxies.includes(member) && known.has(member);
+    const isLost = !isThere(pins?.get(name)) && !isThere(proxies[0]) && endOf(name) !== 'proxy';
+    for (const [place, what] of missing.entries())
+      problems.push({ text: `proxy group "${name}": ${what} not found`, isFatal: isLost && place === 0 });
   }
 
   const problemOf = ({ type, payload, target }: Rule) => {
     if (!target) return 'the target is missing';
     // Nobody needs the targets of sub-rules, which this core does not evaluate.
-    if (type !== 'SUB-RULE' && !targets.has(target)) return `"${target}" not found`;
+    if (type !== 'SUB-RULE' && !known.has(target)) return `"${target}" not found`;
     if (type === 'RULE-SET' && !ruleProviders.has(payload)) return `rule provider "${payload}" not found`;
     return null;
   };
   const rules = config.rules.filter((rule) => !problemOf(rule));
   const catchAll = rules.find(({ type }) => type === 'MATCH');
-  // What no rule matches is rejected.
-  const rest = endsOf(catchAll?.target ?? 'REJECT');
-  let isReached = true;
+  // Without the rule, its requests would leave directly, or there would be no catch-all.
+  const isNeeded = ({ type, target }: Rule) =>
+    catchAll ? endOf(catchAll.target) === 'direct' && endOf(target) === 'proxy' : type === 'MATCH';
+  // The first one is enough to say: there may be thousands.
+  const needed = config.rules.find((rule) => rule === catchAll || (problemOf(rule) && isNeeded(rule)));
   for (const rule of config.rules) {
-    const { type, payload, target } = rule;
     const problem = problemOf(rule);
-    const line = [type, payload, target].filter((part) => part !== '').join(',');
-    const leaksWithout = isReached && rest.isDirect && !rest.hasProxy && endsOf(target).hasProxy;
-    const isFatal = leaksWithout || (type === 'MATCH' && !catchAll);
-    if (problem) problems.push({ text: `rule "${line}": ${problem}`, isFatal });
-    isReached &&= rule !== catchAll;
+    const line = [rule.type, rule.payload, rule.target].filter((part) => part !== '').join(',');
+    if (problem) problems.push({ text: `rule "${line}": ${problem}`, isFatal: rule === needed });
   }
-  return { config: { ...config, groups, rules }, problems };
+  return { config: { ...config, rules }, problems };
 }
 
-interface Ends {
-  hasProxy: boolean;
-  isDirect: boolean;
-}
+type End = 'proxy' | 'direct' | 'reject';
 
-/** Returns a function that tells where traffic for a name can end: in a proxy, or directly at its target. */
-function findEnds({ proxies, groups }: Pick<Config, 'proxies' | 'groups'>): (name: string) => Ends {
-  const direct = ['DIRECT', ...proxies.filter(({ type }) => type === 'direct').map(({ name }) => name)];
-  const known = new Map<string, Ends>([
-    ...builtIn.map((name) => [name, { hasProxy: false, isDirect: false }] as const),
-    ...direct.map((name) => [name, { hasProxy: false, isDirect: true }] as const),
+/** Returns a function that tells where requests for a name can end: in a proxy if there is one, or else directly. */
+function findEnds({ proxies, groups, proxyProviders }: Config, known: ReadonlySet<string>) {
+  const ends = new Map<string, End>([
+    ...builtIn.map((name) => [name, name === 'DIRECT' ? 'direct' : 'reject'] as const),
+    ...proxies.map(({ name, type }) => [name, type === 'direct' ? 'direct' : 'proxy'] as const),
   ]);
   const groupsByName = new Map(groups.map((group) => [group.name, group]));
-  const endsOf = (name: string): Ends => {
-    const found = known.get(name);
-    if (found) return found;
+  const endOf = (name: string): End => {
     const group = groupsByName.get(name);
-    // A missing name was that of a proxy or of a group with some.
-    if (!group) return { hasProxy: true, isDirect: false };
-    const { use, includeAll, includeAllProxies, includeAllProviders } = group;
-    const includesOthers = use.length > 0 || includeAll || includeAllProxies || includeAllProviders;
-    const ends = group.proxies.map(endsOf);
-    const all = {
-      hasProxy: includesOthers || ends.some(({ hasProxy }) => hasProxy),
-      isDirect: ends.some(({ isDirect }) => isDirect),
-    };
-    known.set(name, all);
-    return all;
+    // A missing name was that of a proxy, or of a group with some.
+    if (ends.has(name) || !group) return ends.get(name) ?? 'proxy';
+    const use = group.use.filter((provider) => proxyProviders.has(provider));
+    const found = group.proxies.filter((member) => known.has(member)).map(endOf);
+    if (includesOthers({ ...group, use })) found.push('proxy');
+    const end = (['proxy', 'direct'] as const).find((each) => found.includes(each)) ?? 'reject';
+    ends.set(name, end);
+    return end;
   };
-  return endsOf;
+  return endOf;
 }
+
+/** Whether a group also has members that it does not name. */
+export const includesOthers = ({ use, includeAll, includeAllProxies, includeAllProviders }: GroupEntry) =>
+  use.length > 0 || includeAll || includeAllProxies || includeAllProviders;

@@ -52,7 +52,7 @@ test('a set-up leaves out what refers to a missing name', () => {
   const source = `${group('proxies: [Old, P], use: [sub]')}
 rules: ["DOMAIN,a.test,Old", "DOMAIN,b.test,G", "RULE-SET,set,G", "MATCH,Old", "MATCH,P"]`;
   const { config, leftOut } = readUsable(readDocument(source));
-  expect(config.groups[0]).toMatchObject({ proxies: ['P'], use: [] });
+  expect(checkFilters(config).list().proxies.get('G')).toMatchObject({ all: ['P'] });
   expect(config.rules.map(({ type }) => type)).toEqual(['DOMAIN', 'MATCH']);
   expect(leftOut).toBe(
     'Left out: proxy group "G": "Old" not found; proxy group "G": provider "sub" not found; ' +
@@ -63,7 +63,7 @@ rules: ["DOMAIN,a.test,Old", "DOMAIN,b.test,G", "RULE-SET,set,G", "MATCH,Old", "
 test.each([
   [`${group('proxies: [Old]')}\nrules: ["MATCH,P"]`, 'proxy group "G": "Old" not found'],
   [group('proxies: [Old, DIRECT]'), 'proxy group "G": "Old" not found'],
-  [group('proxies: [DIRECT], use: [sub]'), 'proxy group "G": provider "sub" not found'],
+  [group('use: [sub]'), 'proxy group "G": provider "sub" not found'],
   [`${group('proxies: [P]')}\nrules: ["DOMAIN,a.test,G", "match,Old"]`, 'rule "MATCH,Old": "Old" not found'],
   ['rules: ["DOMAIN,a.test,Old", "MATCH,DIRECT"]', 'rule "DOMAIN,a.test,Old": "Old" not found'],
   [`${group('proxies: [DIRECT]')}\nrules: ["RULE-SET,set,P", "MATCH,G"]`, 'rule provider "set" not found'],
@@ -71,12 +71,32 @@ test.each([
   expect(() => readUsable(readDocument(source))).toThrow(message);
 });
 
+test('a set-up is refused with all groups to correct, and the first rule', () => {
+  const groups = ['[Old, DIRECT]', '[DIRECT, Old]', '[A, Old, P]', '[A, REJECT]', '[Old, Older]'].map(
+    (proxies, i) => `{ name: ${'ABCDE'[i]}, type: select, proxies: ${proxies} }`,
+  );
+  const source = `${proxy}proxy-groups: [${groups.join()}]\nrules: ["DOMAIN,a.test,Old", "DOMAIN,b.test,Old", "MATCH,B"]`;
+  expect(() => readUsable(readDocument(source))).toThrow(
+    /^proxy group "A": "Old" not found; proxy group "E": "Old" not found; rule "DOMAIN,a.test,Old": "Old" not found$/,
+  );
+});
+
 test.each([
+  group('proxies: [DIRECT, Old]'),
+  group('proxies: [REJECT, Old, DIRECT]'),
+  group('proxies: [DIRECT], use: [sub]'),
   `${group('proxies: [Old, DIRECT, P]')}\nrules: ["DOMAIN,a.test,Old", "MATCH,G"]`,
   'rules: ["RULE-SET,set,DIRECT", "MATCH,DIRECT", "DOMAIN,a.test,Old"]',
   'rules: ["DOMAIN,a.test,Old", "MATCH,REJECT"]',
 ])('a set-up leaves out what traffic does not need: %s', (source) => {
   expect(readUsable(readDocument(source)).leftOut).toContain('not found');
+});
+
+test('a set-up leaves out a first member that was not in use', () => {
+  const document = readDocument(group('proxies: [Old, DIRECT]'));
+  expect(readUsable(document, new Map([['G', 'DIRECT']])).leftOut).toContain('not found');
+  for (const pick of ['Old', 'REJECT'])
+    expect(() => readUsable(document, new Map([['G', pick]]))).toThrow('not found');
 });
 
 test.each([
@@ -88,6 +108,11 @@ test.each([
 ])('the filter %s', (filter, found) => {
   const names = ['HK', 'hk', 'HK 1', 'hk 2', 'JP', 'jp', 'US old', 'US Old'];
   expect(names.filter((name) => filterPattern(filter).test(name)).toSorted()).toEqual(found.toSorted());
+});
+
+test('a profile with an invalid filter is refused, and the message names its group', () => {
+  const config = checkProfile(readDocument(group('proxies: [P], filter: "("')));
+  expect(() => checkFilters(config)).toThrow(/^proxy group "G": Invalid regular expression/);
 });
 
 test('groups that include more proxies than the app can list are refused', () => {

@@ -60,10 +60,7 @@ export const GroupEntry = record(
   },
   kebab,
 );
-export type GroupEntry = Of<typeof GroupEntry> & {
-  /** Whether the first member that the profile names is missing. */
-  isFirstGone?: boolean;
-};
+export type GroupEntry = Of<typeof GroupEntry>;
 
 export const ProviderEntry = record('ProviderEntry', {
   type: choice('ProviderSource', ['http', 'file', 'inline']),
@@ -176,7 +173,7 @@ function placeOf(what: string, entry: unknown, index: number): string {
 }
 
 /** Prefixes any error from `read` with its location in the document. */
-function readPart<T>(place: string, read: () => T): T {
+export function readPart<T>(place: string, read: () => T): T {
   try {
     return read();
   } catch (error) {

@@ -98,7 +98,7 @@ export class Core {
   /** Makes config.yaml the running configuration. On error the previous one stays active. */
   setUp(params: SetupParams): Promise<void> {
     return this.#serialized(async () => {
-      const { config, leftOut, rules } = readUsable(await this.#read('config.yaml'));
+      const { config, leftOut, rules } = readUsable(await this.#read('config.yaml'), params.pins);
       await this.#countries
         .open(join(this.#place.home, countryFile))
         .catch((error: Error) => this.#warnOfCountries(error.message));

@@ -48,6 +48,14 @@ test.each<[what: string, text: string, way: 'proxy' | 'none' | 'direct', picked?
     'none',
     'Gone',
   ],
+  [
+    'the selected member is gone, and the group rejects by default',
+    group('type: select, proxies: [REJECT, P]'),
+    'proxy',
+    'Gone',
+  ],
+  ['the selected member was a spare one', group('type: select, proxies: [DIRECT, Gone]'), 'none', 'Gone'],
+  ['a member that is gone was not in use', group('type: select, proxies: [DIRECT, Gone]'), 'direct'],
   ['DIRECT comes first', group('type: select, proxies: [DIRECT, P]'), 'direct'],
   ['DIRECT is selected', group('type: select, proxies: [P, DIRECT]'), 'direct', 'DIRECT'],
   [
@@ -126,7 +134,8 @@ test('a fallback group uses DIRECT once the test of its proxy has failed, and fo
     proxies: [{ name: 'P', type: 'socks5' }, { name: 'V', type: 'vmess' }], // prettier-ignore
     'proxy-groups': [
       { name: 'Empty', type: 'select', 'include-all': true, filter: 'none' },
-      ...['P', 'V', 'Empty'].map((name) => ({
+      { name: 'Lost', type: 'select', proxies: ['DIRECT', 'REJECT', 'Gone'] },
+      ...['P', 'V', 'Empty', 'Lost'].map((name) => ({
         name: `${name}?`,
         type: 'fallback',
         proxies: [name, 'DIRECT'],
@@ -134,12 +143,12 @@ test('a fallback group uses DIRECT once the test of its proxy has failed, and fo
     ],
   });
   const delays = new Delays();
-  const proxies = new Proxies(config, () => [], delays, new Map(), 'url');
-  const used = () => ['P?', 'V?', 'Empty?'].map((name) => proxies.follow(name).chain[1]);
+  const proxies = new Proxies(config, () => [], delays, new Map([['Lost', 'Gone']]), 'url');
+  const used = () => ['P?', 'V?', 'Empty?', 'Lost?'].map((name) => proxies.follow(name).chain[1]);
   delays.set('url', 'DIRECT', 5);
   delays.set('url', 'V', -1);
   delays.set('url', 'REJECT', -1);
-  expect(used()).toEqual(['P', 'V', 'Empty']);
+  expect(used()).toEqual(['P', 'V', 'Empty', 'Lost']);
   delays.set('url', 'P', -1);
-  expect(used()).toEqual(['DIRECT', 'V', 'Empty']);
+  expect(used()).toEqual(['DIRECT', 'V', 'Empty', 'Lost']);
 });

@@ -1,6 +1,6 @@
 /** Proxies and groups: which members a group has, and which one it uses now. */
-import { builtIn, globalGroup } from './check-config.ts';
-import { GroupEntry, type Config, type ProxyEntry } from './config.ts';
+import { builtIn, globalGroup, includesOthers, knownNames } from './check-config.ts';
+import { GroupEntry, readPart, type Config, type ProxyEntry } from './config.ts';
 import { whyUnusable } from './connections/outbound.ts';
 import { filterPattern } from './filter-pattern.ts';
 import { withTimeLimit } from './time-limit.ts';
@@ -40,7 +40,7 @@ interface Choice {
  * The choices of one evaluation, by group. Without them, groups in groups would be evaluated once for each way that
  * leads to them.
  */
-type Choices = Map<string, Choice>;
+export type Choices = Map<string, Choice>;
 
 const builtInProxies = builtIn.map((name): ProxyEntry => {
   // PASS and COMPATIBLE exist only so that they can be referenced; they carry no traffic.
@@ -101,16 +101,16 @@ export class Proxies {
 
     const others = [...this.#proxies.keys()].slice(builtIn.length);
     const everything = [...groups.map(({ name }) => name), ...others, 'DIRECT', 'REJECT'];
-    const global = GroupEntry({ name: globalGroup, type: 'select', proxies: everything });
+    // Until the only proxies are loaded, their providers count as missing members.
+    const named = [...(others.length === 0 ? proxyProviders.keys() : []), ...everything];
     this.groups.clear();
-    this.groups.set(globalGroup, { ...global, isFirstGone: others.length === 0 && proxyProviders.size > 0 });
+    this.groups.set(globalGroup, GroupEntry({ name: globalGroup, type: 'select', proxies: named }));
     for (const group of groups) this.groups.set(group.name, group);
     if (!this.#members.has(globalGroup)) this.#members.set(globalGroup, everything);
   }
 
   /** Resolves a name to a proxy by following each group's selection. */
-  follow(name: string, host = ''): Way {
-    const choices: Choices = new Map();
+  follow(name: string, host = '', choices: Choices = new Map()): Way {
     const proxy = this.#endOf(name, host, choices);
     const chain = [name];
     for (let next = choices.get(name); next; next = choices.get(next.member)) chain.push(next.member);
@@ -155,7 +155,8 @@ export class Proxies {
     for (const group of this.groups.values()) {
       const { name, type, hidden, icon, url } = group;
       const now = type === 'load-balance' || type === 'relay' ? '' : this.#choose(group, '', choices).member;
-      const all = this.#members.get(name)!;
+      const members = this.#members.get(name)!;
+      const all = members.length > 0 ? members : [missing.name];
       const testUrl = url && { testUrl: url };
       proxies.set(name, { name, type: groupTypes[type], now, all, hidden, icon, ...testUrl });
     }
@@ -173,21 +174,27 @@ export class Proxies {
     const known = choices.get(group.name);
     if (known) return known;
     const member = this.#memberOf(group, host, choices);
-    const isMissing = member === missing.name && !group.proxies.includes(member);
-    const choice = { member, proxy: isMissing ? missing : this.#endOf(member, host, choices) };
+    const proxy = member === null ? missing : this.#endOf(member, host, choices);
+    const choice = { member: member ?? missing.name, proxy };
     choices.set(group.name, choice);
     return choice;
   }
 
-  #memberOf(group: GroupEntry, host: string, choices: Choices): string {
-    const { name, type, url } = group;
+  /**
+   * A group uses the selected member, or else one that depends on its type. If the selected or the first member is gone,
+   * another proxy takes its place. Returns null if there is none: DIRECT never takes the place of a proxy.
+   */
+  #memberOf(group: GroupEntry, host: string, choices: Choices): string | null {
+    const { name, type, url, proxies } = group;
     const all = this.#members.get(name)!;
     const pin = type === 'load-balance' ? undefined : this.#pins.get(name);
     if (pin && all.includes(pin)) return pin;
     const endOf = (member: string) => this.#endOf(member, host, choices);
-    const lacksMember = group.isFirstGone || (pin && mayHoldProxies(group));
-    const members = lacksMember ? replacements(all, (member) => endOf(member).type) : all;
-    if (members.length === 0) return missing.name;
+    const isFirstGone = proxies.length > 0 && proxies[0] !== all[0];
+    // An old selection does not matter in a group that the profile now defines only with DIRECT and REJECT.
+    const isGone = pin ? includesOthers(group) || !proxies.every(isBuiltIn) : isFirstGone;
+    const members = isGone ? all.filter((member) => isForProxy(endOf(member))) : all;
+    if (members.length === 0) return null;
     const testUrl = url || this.#testUrl;
     const delay = (member: string) => this.#delays.get(testUrl, endOf(member).name);
     const isAlive = (member: string) => delay(member) < Infinity;
@@ -208,9 +215,10 @@ export class Proxies {
 
   #membersOfAll(groups: readonly GroupEntry[]): Map<string, readonly string[]> {
     const members = new Map<string, readonly string[]>();
+    const known = knownNames(this.#config);
     let count = 0;
     const addGroup = (group: GroupEntry) => {
-      const own = this.#membersOf(group);
+      const own = readPart(`proxy group "${group.name}"`, () => this.#membersOf(group, known));
       count += own.length;
       if (count > maxMembers)
         throw new Error(`the proxy groups have more than ${maxMembers.toLocaleString('en')} members in all`);
@@ -224,7 +232,7 @@ export class Proxies {
     return members;
   }
 
-  #membersOf(group: GroupEntry): string[] {
+  #membersOf(group: GroupEntry, known: ReadonlySet<string>): string[] {
     const { proxies, proxyProviders } = this.#config;
     const { includeAll, includeAllProxies, includeAllProviders } = group;
     const providers = includeAll || includeAllProviders ? [...proxyProviders.keys()] : group.use;
@@ -239,28 +247,18 @@ export class Proxies {
       ({ name, type }) =>
         (isIn?.test(name) ?? true) && !(isOut?.test(name) ?? false) && !excluded.includes(type.toLowerCase()),
     );
-    const members = [...new Set([...group.proxies, ...kept.map(({ name }) => name)])];
-    return members.length > 0 ? members : ['REJECT'];
+    const own = group.proxies.filter((name) => known.has(name));
+    return [...new Set([...own, ...kept.map(({ name }) => name)])];
   }
 }
 
 /** Throws when the filters take too long for the configuration's own proxies. */
 export const checkFilters = (config: Config) => new Proxies(config, () => [], new Delays(), new Map(), '');
 
-/** Whether a group is for more than the built-in targets. */
-const mayHoldProxies = ({ proxies, use, includeAll, includeAllProxies, includeAllProviders }: GroupEntry) =>
-  includeAll ||
-  includeAllProxies ||
-  includeAllProviders ||
-  use.length > 0 ||
-  !proxies.every((name) => builtIn.some((known) => known === name));
+const isBuiltIn = (name: string) => builtIn.some((known) => known === name);
 
-/** If the selected member is gone, another proxy takes its place, but never DIRECT. */
-function replacements(members: readonly string[], typeOf: (member: string) => string): readonly string[] {
-  const [first] = members.map(typeOf);
-  const unwanted = first === 'direct' ? ['direct', 'reject'] : ['direct'];
-  return members.filter((member) => !unwanted.includes(typeOf(member)));
-}
+/** Whether requests are sent on, but not directly. True also if the proxy is missing or cannot be used. */
+export const isForProxy = ({ type }: ProxyEntry) => type !== 'direct' && type !== 'reject';
 
 const groupTypes: Readonly<Record<GroupEntry['type'], string>> = {
   select: 'Selector',

@@ -340,7 +340,7 @@ export const en = {
   overrideMode: 'Override mode',
   overrideScript: 'Override script',
   overrideToCorrect: (problem: string) =>
-    `${problem}. Correct it in the profile’s menu under More > Override.`,
+    `Correct this in the profile’s menu under More > Override. In a group, put the new name first, because the first member is the one in use.\n\n${problem}`,
   overwriteTypeCustom: 'Custom',
   overwriteTypeCustomDesc: 'Custom mode, fully customize proxy groups and rules',
   palette: 'Palette',

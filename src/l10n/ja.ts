@@ -339,7 +339,8 @@ export const ja: Messages = {
   overrideDnsDesc: 'オンにするとプロファイルのDNSオプションを上書きします',
   overrideMode: '上書きモード',
   overrideScript: '上書きスクリプト',
-  overrideToCorrect: (problem) => `${problem}。プロファイルのメニュー「その他 > 上書き」で修正してください。`,
+  overrideToCorrect: (problem) =>
+    `プロファイルのメニュー「その他 > 上書き」で修正してください。グループでは先頭のプロキシが使われるため、新しい名前を先頭に置いてください。\n\n${problem}`,
   overwriteTypeCustom: 'カスタム',
   overwriteTypeCustomDesc: 'カスタムモード。プロキシグループとルールを完全にカスタマイズします',
   palette: 'パレット',

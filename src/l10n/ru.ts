@@ -345,7 +345,8 @@ export const ru: Messages = {
   overrideDnsDesc: 'При включении параметры DNS профиля переопределяются',
   overrideMode: 'Режим переопределения',
   overrideScript: 'Скрипт переопределения',
-  overrideToCorrect: (problem) => `${problem}. Исправьте это в меню профиля: «Ещё > Переопределение».`,
+  overrideToCorrect: (problem) =>
+    `Исправьте это в меню профиля: «Ещё > Переопределение». В группе используется первый прокси, поэтому новое имя поставьте первым.\n\n${problem}`,
   overwriteTypeCustom: 'Пользовательский',
   overwriteTypeCustomDesc: 'Пользовательский режим: полная настройка групп прокси и правил',
   palette: 'Палитра',

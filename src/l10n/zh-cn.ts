@@ -334,7 +334,8 @@ export const zhCN: Messages = {
   overrideDnsDesc: '开启后将覆盖配置中的 DNS 选项',
   overrideMode: '覆写模式',
   overrideScript: '覆写脚本',
-  overrideToCorrect: (problem) => `${problem}。请在该配置的菜单“更多 > 覆写”中修改。`,
+  overrideToCorrect: (problem) =>
+    `请在该配置的菜单“更多 > 覆写”中修改。策略组使用第一个代理，请把新名称放在组内第一位。\n\n${problem}`,
   overwriteTypeCustom: '自定义',
   overwriteTypeCustomDesc: '自定义模式，完全自定义策略组与规则',
   palette: '调色板',

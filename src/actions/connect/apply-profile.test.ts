@@ -9,6 +9,7 @@ import { setProfileCustomData } from '../../database/bulk-writes.ts';
 import { newProfile } from '../../models/profile.ts';
 import { ProxyGroup } from '../../models/proxy-group.ts';
 import { fromRuleText } from '../../models/rule-line.ts';
+import { waitingMessages } from '../../navigation/messages.ts';
 import { Profiles } from '../../providers/database/profiles.ts';
 import { currentProfileIdProvider } from '../../providers/settings.ts';
 import { applyProfile } from './apply-profile.ts';
@@ -72,7 +73,7 @@ test.each([
   );
   await store.set(Profiles.updateProfile, profile.id, (before) => ({ ...before, overwriteType: 'custom' }));
   await write(node);
-  const message = `cannot be used: ${missing} not found. Correct it in the profile’s menu under More > Override.`;
+  const message = `cannot be used: ${missing} not found`;
   await expect(applyProfile(store)).rejects.toThrow(message);
   expect(await way()).toBe('proxy');
 
@@ -82,4 +83,9 @@ test.each([
   store.set(currentProfileIdProvider, profile.id);
   await expect(applyProfile(store)).rejects.toThrow(message);
   expect(await way()).toBeNull();
+  const { questions } = waitingMessages;
+  expect(questions.items.get().map((each) => each.kind === 'message' && each.message)).toEqual([
+    expect.stringMatching(/put the new name first.*\n\n(proxy group|rule) .* not found$/),
+  ]);
+  questions.resolve(questions.items.get()[0]!, true);
 });

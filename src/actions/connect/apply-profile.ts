@@ -8,6 +8,7 @@ import { coreController, NoResponse } from '../../core/core-controller.ts';
 import { currentAppLocalizations } from '../../l10n/localizations.ts';
 import { displayLabel } from '../../models/profile.ts';
 import { preferences } from '../../native/preferences.ts';
+import { showMessage, waitingMessages } from '../../navigation/messages.ts';
 import { currentProfileProvider } from '../../providers/current-profile.ts';
 import { providersProvider } from '../../providers/proxies.ts';
 import { CheckIpNum } from '../../providers/running.ts';
@@ -81,10 +82,16 @@ async function applyCurrent(access: Access, options: ApplyOptions): Promise<void
     if (!profile || error instanceof NoResponse) throw error;
     const texts = currentAppLocalizations();
     const reason = errorText(error);
-    // The profile itself was accepted with all names in place.
-    const isOverridden = profile.overwriteType !== 'standard' && reason.endsWith(' not found');
-    const text = isOverridden ? texts.overrideToCorrect(reason) : reason;
-    throw new Error(texts.profileFailed(displayLabel(profile), text), { cause: error });
+    const label = displayLabel(profile);
+    // The profile itself was accepted with its own groups and rules.
+    const isOverridden = profile.overwriteType !== 'standard' && /^(proxy group|rule) "/.test(reason);
+    // A notice is gone before the user has read what to do.
+    if (isOverridden && waitingMessages.questions.items.get().length === 0)
+      void showMessage(texts.overrideToCorrect(reason.replaceAll('; ', '\n')), {
+        title: label,
+        cancelable: false,
+      });
+    throw new Error(texts.profileFailed(label, reason), { cause: error });
   }
 }
 
