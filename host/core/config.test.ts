@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { checkProfile, readUsable } from './check-config.ts';
-import { readDocument } from './config.ts';
+import { readConfig, readDocument } from './config.ts';
 import { filterPattern } from './filter-pattern.ts';
 import { checkFilters } from './proxies.ts';
 
@@ -97,6 +97,21 @@ test('a set-up leaves out a first member that was not in use', () => {
   expect(readUsable(document, new Map([['G', 'DIRECT']])).leftOut).toContain('not found');
   for (const pick of ['Old', 'REJECT'])
     expect(() => readUsable(document, new Map([['G', pick]]))).toThrow('not found');
+});
+
+test('however many SUB-RULEs share a list, its targets are stored once, and counted for each of them', () => {
+  const lines = Array.from({ length: 300 }, (_, i) => `DOMAIN,a.test,P${i}`);
+  const { rules, targets } = readConfig({
+    'sub-rules': { s: [...lines, 'SUB-RULE,(NETWORK,tcp),t', 'MATCH,P7'], t: ['SUB-RULE,(NETWORK,tcp),s'] },
+    rules: [
+      ...lines.map((_, i) => `SUB-RULE,(DST-PORT,${i + 1}),s`),
+      ...Array.from({ length: 400 }, () => 'DOMAIN,b.test,Q'),
+      'MATCH,DIRECT',
+    ],
+  });
+  expect(rules.length).toBeLessThan(1100);
+  expect(targets.slice(0, 3)).toEqual(['P7', 'Q', 'P299']);
+  expect(targets).toHaveLength(301);
 });
 
 test.each([

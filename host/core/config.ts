@@ -91,6 +91,8 @@ export interface Config {
   proxyProviders: ReadonlyMap<string, ProviderEntry>;
   ruleProviders: ReadonlyMap<string, ProviderEntry>;
   rules: readonly Rule[];
+  /** What the rules before the catch-all send requests to, the most frequent first, and then the last. */
+  targets: readonly string[];
 }
 
 export type Document = Readonly<Record<string, unknown>>;
@@ -124,17 +126,44 @@ export function readConfig(document: Document): Config {
     ),
     proxyProviders: readProviders('proxy', document['proxy-providers']),
     ruleProviders: readProviders('rule', document['rule-providers']),
-    rules: readPart('rules', () => ruleLines.read(document.rules ?? []))
-      .map(readRule)
-      .flatMap((rule) => (rule.type === 'SUB-RULE' ? withSubRules(rule, document) : [rule])),
+    ...readRules(document),
   };
 }
 
-/** This core evaluates no sub-rules. One rule for each of their targets shows where the traffic was to go. */
-function withSubRules(rule: Rule, document: Document): Rule[] {
-  const lines = entriesOf('sub-rules', document['sub-rules']).get(rule.target);
-  const rules = Array.isArray(lines) ? lines.map((line) => readRule(String(line))) : [];
-  return rules.filter(({ type }) => type !== 'SUB-RULE').map(({ target }) => ({ ...rule, target }));
+/**
+ * This core evaluates no sub-rules. To show where their requests may have been meant to go, a SUB-RULE becomes one rule for
+ * each target in its list that no earlier one has. Thousands of them may share a list, so it is never copied.
+ */
+function readRules(document: Document): Pick<Config, 'rules' | 'targets'> {
+  const lines = readPart('rules', () => ruleLines.read(document.rules ?? [])).map(readRule);
+  const subRules = Array.from(entriesOf('sub-rules', document['sub-rules']));
+  const lists = new Map(subRules.map(([name, list]) => [name, targetsIn(list)]));
+  const named = lines.map(({ type, target }) => (type === 'SUB-RULE' ? (lists.get(target) ?? []) : target));
+  const seen = new Set<unknown>();
+  const isNew = (each: unknown) => seen.size < seen.add(each).size;
+  const rules = lines.flatMap((rule, i) => {
+    const list = named[i]!;
+    if (typeof list === 'string') return [rule];
+    const added = isNew(list) ? list.filter(isNew) : [];
+    return (added.length > 0 ? added : ['REJECT']).map((target) => ({ ...rule, target }));
+  });
+  const end = lines.findIndex(({ type }) => type === 'MATCH');
+  return { rules, targets: mostUsedFirst(named.slice(0, end)) };
+}
+
+function targetsIn(list: unknown): readonly string[] {
+  const rules = Array.isArray(list) ? list.map((line) => readRule(String(line))) : [];
+  return rules.filter(({ type }) => type !== 'SUB-RULE').map(({ target }) => target);
+}
+
+/** Of equal ones the last comes first, because rules for single sites come before the general ones. */
+function mostUsedFirst(named: readonly (string | readonly string[])[]): string[] {
+  const uses = new Map<string | readonly string[], number>();
+  for (const each of named.toReversed()) uses.set(each, (uses.get(each) ?? 0) + 1);
+  const counts = new Map<string, number>();
+  for (const [each, times] of uses)
+    for (const target of [each].flat().toReversed()) counts.set(target, (counts.get(target) ?? 0) + times);
+  return Array.from(counts.keys()).toSorted((a, b) => counts.get(b)! - counts.get(a)!);
 }
 
 export function readProxies(value: unknown): ProxyEntry[] {

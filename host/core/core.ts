@@ -148,7 +148,7 @@ export class Core {
     const isComplete = config.rules.length === complete.length;
     const allRules = isComplete ? rules : new RuleList(complete, allSources, () => {});
     this.#settings = config.settings;
-    this.#running = { proxies, providers, rules, allRules, targets: targetsOf(complete) };
+    this.#running = { proxies, providers, rules, allRules, targets: config.targets };
     this.#warnOfSettings();
   }
 
@@ -245,15 +245,6 @@ export class Core {
   #serialized<T>(work: () => Promise<T>): Promise<T> {
     return serialized(join(this.#place.home, 'config.yaml'), work);
   }
-}
-
-/** The most frequent first. Of equal ones the last, because rules for single sites come before the general ones. */
-function targetsOf(rules: readonly Rule[]): string[] {
-  const counts = new Map<string, number>();
-  const end = rules.findIndex(({ type }) => type === 'MATCH');
-  for (const { target } of rules.slice(0, end).toReversed())
-    counts.set(target, (counts.get(target) ?? 0) + 1);
-  return Array.from(counts.keys()).toSorted((a, b) => counts.get(b)! - counts.get(a)!);
 }
 
 const noController = 'The external controller is not part of this core';

@@ -5,7 +5,7 @@ import { isOwnComputer, isPrivate } from '../address.ts';
 import type { Settings } from '../config.ts';
 import type { Log } from '../log.ts';
 import { connectThrough, whyUnusable } from './outbound.ts';
-import type { Proxies, Way } from '../proxies.ts';
+import { isForProxy, type Choices, type Proxies, type Way } from '../proxies.ts';
 import { endpointText, Refused, type ClientRequest } from './request.ts';
 import { refuseOwnComputer, type Resolver } from './resolver.ts';
 import type { RuleList, Subject } from '../rules/rules.ts';
@@ -83,7 +83,8 @@ export class Router {
     const routes = this.#around.routes();
     if (!routes) throw new Refused('There is no configuration yet');
     const { mode } = this.#around.settings();
-    const follow = (name: string) => routes.proxies.follow(name, subject.host);
+    const choices: Choices = new Map();
+    const follow = (name: string) => routes.proxies.follow(name, subject.host, choices);
     if (mode !== 'rule') {
       const name = mode.toUpperCase();
       return { way: follow(name), rule: name, rulePayload: '' };
@@ -102,17 +103,17 @@ export class Router {
     if (first && first !== rule) return choose(first);
     // … or because the core cannot tell whether that rule matches. What the user has selected counts all the same.
     if (rule.type !== 'MATCH' || routes.proxies.isPicked(choice.way) || isLocal(subject.host)) return choice;
-    const missed = routes.allRules.undecided(subject.host).filter(({ target }) => isForProxy(follow(target)));
-    if (missed.length === 0) return choice;
+    const undecided = routes.allRules.undecided(subject.host);
+    const missed = [...undecided.values()].find(({ target }) => isForProxy(follow(target).proxy));
+    if (!missed) return choice;
     const isUsable = (name: string) => {
-      const way = follow(name);
-      return isForProxy(way) && !whyUnusable(way.proxy);
+      const { proxy } = follow(name);
+      return isForProxy(proxy) && !whyUnusable(proxy);
     };
     // A special proxy, as for films, is named by fewer rules than the main one.
-    const own = routes.targets.filter((name) => missed.some(({ target }) => target === name));
-    const target = own.find(isUsable) ?? routes.targets.find(isUsable);
-    const by = missed.find((each) => each.target === target) ?? missed[0]!;
-    return { ...choose(by), way: follow(target ?? by.target) };
+    const own = routes.targets.find((name) => undecided.has(name) && isUsable(name));
+    const target = own ?? routes.targets.find(isUsable) ?? missed.target;
+    return { ...choose(undecided.get(target) ?? missed), way: follow(target) };
   }
 
   async #describe(subject: Subject, choice: Choice | null, socket: Socket | null): Promise<TrackerInfo> {
@@ -146,8 +147,6 @@ export class Router {
     };
   }
 }
-
-const isForProxy = ({ proxy }: Way) => proxy.type !== 'direct' && proxy.type !== 'reject';
 
 /** Top-level domains that exist only within networks, and a common router's name. */
 const localDomains =

@@ -106,6 +106,25 @@ test('the first rule that matches wins, and a name is looked up once', async () 
   });
 });
 
+test('of the rules that cannot be evaluated, the first one for each target is undecided', () => {
+  const lines = [
+    'GEOIP,google,A,no-resolve',
+    ...Array.from({ length: 100 }, (_, i) => `GEOSITE,${i},A`),
+    'RULE-SET,missing,B',
+    'MATCH,DIRECT',
+    'GEOSITE,late,C',
+  ];
+  const list = new RuleList(lines.map(readRule), sources, () => {});
+  const undecided = (host: string) => Array.from(list.undecided(host).values(), ({ payload }) => payload);
+  expect(undecided('host.test')).toEqual(['missing', '0']);
+  expect(undecided('8.8.8.8')).toEqual(['missing', 'google']);
+});
+
+test('a pattern that takes long to compile never matches', async () => {
+  const line = `DOMAIN-REGEX,${'ab|'.repeat(4000)}host,X`;
+  expect(await targetOf([line], {})).toMatchObject({ target: null, skipped: ['its pattern is too long'] });
+});
+
 test('a logical rule with an unsupported condition never matches, even when negated', async () => {
   expect(await targetOf(['NOT,((GEOSITE,cn)),X'], {})).toMatchObject({ target: null });
 });

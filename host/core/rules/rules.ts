@@ -44,8 +44,8 @@ export class RuleList {
   readonly #sources = new RangeTable<Placed>();
   /** The remaining rules in order, plus a marker at the first IP rule that needs a DNS lookup. */
   readonly #others: (Placed & Condition)[] = [];
-  /** Rules that are invalid or unsupported, and might still concern a request. */
-  readonly #skipped: Placed[] = [];
+  /** Rules that are invalid or unsupported, and might still concern a request: the first ones for each target. */
+  readonly #skipped = new Map<string, Placed>();
   #asksForAddress = false;
 
   /** Invalid or unsupported rules never match and are passed to `skipped` with the reason. */
@@ -56,7 +56,8 @@ export class RuleList {
         this.#add({ place, rule }, sources);
       } catch (error) {
         skipped(rule, (error as Error).message);
-        if (!isAboutClient(rule)) this.#skipped.push({ place, rule });
+        const key = `${isAboutAddress(rule)} ${rule.target}`;
+        if (!isAboutClient(rule) && !this.#skipped.has(key)) this.#skipped.set(key, { place, rule });
       }
     }
   }
@@ -120,12 +121,20 @@ export class RuleList {
     return this.#others.every(({ hasData }) => hasData());
   }
 
-  /** The rules before the catch-all that might have matched, were they supported and their data not missing. */
-  undecided(host: string): Rule[] {
+  /**
+   * The rules before the catch-all that might have matched, were they supported and their data not missing: the first one
+   * for each target.
+   */
+  undecided(host: string): ReadonlyMap<string, Rule> {
     const catchAll = this.#others.find(({ rule }) => rule.type === 'MATCH')!;
-    return [...this.#others.filter(({ hasData }) => !hasData()), ...this.#skipped]
-      .filter(({ place, rule }) => place < catchAll.place && (isIP(host) || !isAboutAddress(rule)))
-      .map(({ rule }) => rule);
+    const found = new Map<string, Rule>();
+    for (const { place, rule } of [
+      ...this.#others.filter(({ hasData }) => !hasData()),
+      ...this.#skipped.values(),
+    ])
+      if (place < catchAll.place && (isIP(host) || !isAboutAddress(rule)) && !found.has(rule.target))
+        found.set(rule.target, rule);
+    return found;
   }
 
   /** The sum of `waysToMatch` for all patterns in the rules before a place. */
@@ -148,6 +157,9 @@ const needsLookup = Symbol('needs lookup');
 const timeLimit = 500;
 /** Below this many `waysToMatch` a search takes a few milliseconds at worst, and needs no time limit. */
 const maxWays = 20_000;
+
+/** Longer patterns could keep the core busy for seconds. */
+const maxPatternLength = 10_000;
 
 const rangeTypes = new Set(['IP-CIDR', 'IP-CIDR6', 'SRC-IP-CIDR']);
 /** Unsupported rules about the client's program, user or network: no request that arrives here has any of these. */
@@ -178,6 +190,8 @@ type Made = Test | (Partial<Condition> & { test: Test });
 /** The conditions of the rule types that are not indexed in a table. */
 const conditions: Readonly<Record<string, (rule: Rule, sources: Sources) => Made>> = {
   'DOMAIN-REGEX'({ payload }) {
+    // No time limit interrupts the compilation, which the first match starts.
+    if (payload.length > maxPatternLength) throw new Error('its pattern is too long');
     // All patterns ignore case.
     const source = payload.replaceAll('(?i)', '');
     const pattern = new RegExp(source, 'i');
