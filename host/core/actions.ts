@@ -17,6 +17,9 @@ type Work = (data: unknown) => unknown;
 type ActionResult = { data: unknown; code?: number };
 type Action = (data: unknown) => Promise<ActionResult>;
 
+/** In characters. A message may quote a profile, and the app shows it whole. */
+const maxMessageLength = 5000;
+
 /** Responds with an empty string on success, else with the error message for the user. */
 const message =
   (work: Work): Action =>
@@ -25,7 +28,7 @@ const message =
       await work(data);
       return { data: '' };
     } catch (error) {
-      return { data: (error as Error).message };
+      return { data: (error as Error).message.slice(0, maxMessageLength) };
     }
   };
 

@@ -203,8 +203,9 @@ export class Proxies {
       // DIRECT replaces proxies that have failed, not those that are unsupported or still in their first test.
       const hasFailed = (member: string) =>
         !whyUnusable(endOf(member)) && this.#delays.isTested(testUrl, endOf(member).name);
+      const untried = members.findIndex((member) => !hasFailed(member));
       const isNext = (member: string, place: number) =>
-        isAlive(member) && (endOf(member).type !== 'direct' || members.slice(0, place).every(hasFailed));
+        isAlive(member) && (endOf(member).type !== 'direct' || untried < 0 || place <= untried);
       return members.find(isNext) ?? members[0]!;
     }
     if (type !== 'load-balance') return members[0]!;

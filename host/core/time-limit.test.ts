@@ -36,13 +36,19 @@ rules: ['DOMAIN-REGEX,${pattern},REJECT', 'MATCH,DIRECT']`);
   expect(await visit('127.0.0.1')).toContain('200');
 });
 
-test('a group filter that takes too long is rejected', async () => {
-  const problem = await core.setUp(`
+test.each([
+  ['backtracks', '^(a+)+$', 'its filter takes too long'],
+  ['has a million letters', 'a'.repeat(1_000_000), 'its filter is too long'],
+  ['opens many sets', `a(?i)${'['.repeat(40_000)}`, 'Invalid regular expression'],
+])('a profile with a group filter that %s is rejected', async (_what, filter, reason) => {
+  await core.write(`
 proxies: [{ name: ${name}, type: ss }]
 proxy-groups:
   - { name: Plain, type: select, include-all: true, filter: a }
-  - { name: Slow, type: select, include-all: true, filter: '^(a+)+$' }`);
-  expect(problem).toBe('proxy group "Slow": its filter takes too long');
+  - { name: Slow, type: select, include-all: true, filter: '${filter}' }`);
+  const problem: unknown = expect.stringMatching(new RegExp(`^proxy group "Slow": ${reason}`));
+  expect(await core.call('validateConfig', 'config.yaml')).toEqual(problem);
+  expect(await core.call('setupConfig', {})).toEqual(problem);
 });
 
 test('groups in groups are evaluated once, and rule sets in rule sets not at all', async () => {

@@ -36,6 +36,6 @@ export async function saveToDownloads(dataFolder: string, source: string, name: 
 /** Names can come from subscriptions, so remove path separators, leading dots and invalid characters. */
 const safeName = (name: string) =>
   name
+    .slice(0, 100)
     .replace(/[\p{Cc}/\\:*?"<>|]/gu, '_')
-    .replace(/^[. ]+|[. ]+$/g, '')
-    .slice(0, 100) || 'file';
+    .replace(/^[. ]+|[. ]+$/g, '') || 'file';

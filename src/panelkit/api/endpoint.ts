@@ -28,7 +28,7 @@ export async function endpoint<T>(
 
 /** Leaves the field and the kinds. Even a number may be personal, such as a balance. */
 const withoutContent = (error: unknown) =>
-  error instanceof XBoardException ? error.message : String(error).replace(/got -?\d.*$/, 'got a number');
+  error instanceof XBoardException ? error.message : String(error).replace(/got -?\d.*/s, 'got a number');
 
 /** Validates an argument before anything is sent. */
 export function check(isValid: boolean, message: string): void {

@@ -28,5 +28,5 @@ export const flag = kind<boolean>({
 export function decimal(json: unknown): number | null {
   if (typeof json === 'number' || typeof json === 'bigint') return Number(json);
   if (typeof json !== 'string') return null;
-  return /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(json) ? Number(json) : null;
+  return /^\s*[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?\s*$/i.test(json) ? Number(json) : null;
 }

@@ -6,6 +6,8 @@
 /** The parser itself nests no deeper than 512, and then keeps a list of all the elements that are still open. */
 const maxDepth = 500;
 const maxAttributes = 500;
+/** Browsers create a style sheet for each "@import", also in a document that loads nothing. */
+const maxImports = 100;
 
 /** A text of this length is fast, whatever it contains. */
 const harmlessLength = 16 * 1024;
@@ -28,6 +30,10 @@ export function* parseInSteps(html: string): Generator<void, HTMLElement> {
   for (const element of [root(), ...root().querySelectorAll('*')])
     if (Reflect.get(Element.prototype, 'attributes', element).length > maxAttributes)
       throw new RangeError('An element has too many attributes');
+  const styles = Array.from(root().querySelectorAll('style'), ({ textContent }) => textContent).join('');
+  // The backslash may begin an escaped "i".
+  if (styles.split(/@[i\\]/i).length - 1 > maxImports)
+    throw new RangeError('The styles have too many imports');
   return root();
 }
 

@@ -85,6 +85,7 @@ test('a long article, which is handled in chunks, keeps its structure and is san
 test.each([
   ['50,000 attributes on one element', `<p ${Array.from({ length: 50_000 }, (_, i) => `a${i}`).join(' ')}>`],
   ['100,000 nested elements', '<b>'.repeat(100_000)],
+  ['1000 imports', '<style>@import "a";</style>'.repeat(1000)],
 ])('an article with %s is refused at once', async (_, article) => {
   const start = performance.now();
   await expect(build(article)).rejects.toThrow(RangeError);

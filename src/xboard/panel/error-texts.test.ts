@@ -68,3 +68,9 @@ test.each([
 ])('customers do not read %j', (message) => {
   expect(readableMessage(message)).toBe('');
 });
+
+test('customers do not read dumps, which are not searched for code either', () => {
+  const start = performance.now();
+  expect(readableMessage('select '.repeat(30_000))).toBe('');
+  expect(performance.now() - start).toBeLessThan(1000);
+});

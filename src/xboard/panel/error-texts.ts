@@ -27,6 +27,8 @@ export function xbErrorMessage(error: XbDomainError, fallback: string): string {
   }
 }
 
+/** Longer messages are dumps, and the patterns below would take long to classify them. */
+const maxLength = 1000;
 /** Addresses, names with digits, and quotations. They say nothing about the language of a sentence. */
 const quoted = /[!-~]*(?:@|:\/\/)[!-~]*|\w*\d\w*|(['"`]).*?\1/g;
 /** A namespace, a file of the server, a database's error code, a query or a password. */
@@ -40,7 +42,7 @@ const foreignCode = /\s[a-z]+ ?=|^\w+ [a-z][ \w]*: /;
  * texts are foreign sentences with a Chinese word in them, or hold code.
  */
 function isForCustomers(message: string): boolean {
-  if (code.test(message)) return false;
+  if (message.length > maxLength || code.test(message)) return false;
   if (/^\P{L}*\p{Script=Han}/u.test(message)) return true;
   if (foreignCode.test(message)) return false;
   const letters = message.replace(quoted, '').match(/\p{L}/gu) ?? [];

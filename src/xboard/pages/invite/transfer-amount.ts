@@ -2,7 +2,7 @@
 import { toCents } from '../../util/money.ts';
 
 /** `Number` alone would also accept "0x10" and "1e3". */
-const decimal = /^[+-]?(\d+\.?\d*|\.\d+)$/;
+const decimal = /^[+-]?(\d+(\.\d*)?|\.\d+)$/;
 const toleranceYuan = 0.001;
 
 export function parseTransferAmount(
