@@ -133,6 +133,21 @@ test.for([
   expect(await order.sent('order/checkout')).toHaveLength(checkouts);
 });
 
+test('without loaded payment methods, a tap to pay only loads them, and the next one pays', async () => {
+  const order = await startOrder();
+  await order.respond('order/getPaymentMethod', 400, {});
+  await order.show();
+  await expectText('支付方式加载失败');
+  await Promise.all([expectText(/^支付方式加载失败：/), button('立即支付').click()]);
+  await order.recover();
+  await doubleTap(button('立即支付'));
+  await expectText('手续费: 2.50%');
+  expect(await order.sent('order/checkout')).toEqual([]);
+  await button('立即支付').click();
+  await expect.element(page.getByRole('img', { name: '支付二维码' })).toBeVisible();
+  expect(await order.sent('order/checkout')).toMatchObject([{ method: '1' }]);
+});
+
 test('the order list shows the new status after the user leaves during a cancellation', async () => {
   const order = await startOrder();
   await order.fail('order/cancel', 'silent');
@@ -248,28 +263,55 @@ test.for(['pause', 'resume', 'restart'])(
   },
 );
 
-test.for(['deleted by the panel', 'left unpaid for a day'])(
-  'an order that was %s is not followed any more, also after a restart',
-  async (what) => {
-    const order = await startOrder();
-    const { navigator, screen } = await order.show();
-    await expectText('待支付');
-    if (what === 'deleted by the panel') {
-      await order.onPanel(({ data }) => void (data.orders = []));
-      poll();
-      await expectText('订单不存在');
-    }
-    navigator.back();
-    await expect.poll(() => order.sent('order/detail')).toHaveLength(2);
-    stopModule(order.store);
-    await screen.unmount();
-    const later = Date.now() + (what === 'left unpaid for a day' ? 24 * 3600_000 : 0);
-    vi.spyOn(Date, 'now').mockReturnValue(later);
-    const restarted = await startModule();
-    await restarted.get(xboardServiceProvider).getPlans();
-    expect(await order.sent('order/detail')).toHaveLength(2);
-  },
-);
+test('an order that the panel has deleted is not followed any more, also after a restart', async () => {
+  const order = await startOrder();
+  const { navigator, screen } = await order.show();
+  await expectText('待支付');
+  await order.onPanel(({ data }) => void (data.orders = []));
+  poll();
+  await expectText('订单不存在');
+  navigator.back();
+  await expect.poll(() => order.sent('order/detail')).toHaveLength(2);
+  stopModule(order.store);
+  await screen.unmount();
+  const restarted = await startModule();
+  await restarted.get(xboardServiceProvider).getPlans();
+  expect(await order.sent('order/detail')).toHaveLength(2);
+});
+
+test('a day after its page was left, an order is only read on each return and at the next start', async () => {
+  const order = await startOrder();
+  const { navigator, screen } = await order.show();
+  await expectText('待支付');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  navigator.back();
+  const expectReads = async (count: number) => {
+    await expect.poll(() => order.sent('order/detail')).toHaveLength(count);
+    // Returns after the order's status, which was sent before.
+    await order.store.get(xboardServiceProvider).getPlans();
+  };
+  const comeBack = () => (setVisibility('hidden'), setVisibility('visible'));
+  await expectReads(2);
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 25 * 3600_000);
+  await order.respond('order/detail', 400, {});
+  comeBack();
+  await expectReads(3);
+  // A failed read is repeated, as after a return without network.
+  await order.recover();
+  await expect.poll(() => (vi.advanceTimersByTime(5000), order.sent('order/detail'))).toHaveLength(4);
+  await expectReads(4);
+  vi.advanceTimersByTime(10_000);
+  await expectReads(4);
+  comeBack();
+  await expectReads(5);
+  vi.useRealTimers();
+  stopModule(order.store);
+  await screen.unmount();
+  await order.pay();
+  const restarted = await startModule();
+  await expect.poll(() => restarted.get(userProfileProvider).value?.planName).toBe('标准套餐');
+  expect(await order.sent('order/detail')).toHaveLength(6);
+});
 
 test.for([
   { content: <PlanListPage />, open: '立即支付', isOffered: '有待支付订单' },

@@ -19,7 +19,7 @@ export async function payOrder(order: OrderPage, navigator: Navigator): Promise<
   const { detail, methods, methodId } = order.state.get();
   if (!detail || order.status !== 'pending') return;
   if (methodId === null && detail.summary.totalAmountYuan > 0)
-    return order.showToast(`支付失败：${methods ? '暂无可用支付方式' : '支付方式加载失败'}`);
+    return methods ? order.showToast('支付失败：暂无可用支付方式') : order.reloadMethods();
   await order.run('paying', async (isWanted) => {
     const writes = order.store.get(orderWritesProvider);
     const result = await writes.checkout(order.tradeNo, methodId ?? noMethodId);

@@ -22,8 +22,8 @@ import { orderWritesProvider } from './order-writes.ts';
 const shortestPause = 5000;
 const longestPause = 5 * minute;
 
-/** How long an order is followed without a page. One that is never paid may stay open for ever. */
-const longestTime = day;
+/** How long an order is polled after its page was left. One that is never paid may stay open for ever. */
+const pollingTime = day;
 
 export interface FollowedOrder extends OrderDetail {
   /** The payment method whose fee is part of the amounts; null if that is not known. */
@@ -94,17 +94,17 @@ class OrderFollower extends Action {
     void this.#readOpenOrder();
   }
 
-  /** Reads the open order now, and without a page again after each pause. */
+  /** Reads the open order now. Without a page it is polled for a day, and after that only until one read succeeds. */
   async #readOpenOrder(pause = shortestPause): Promise<void> {
     const order = this.#openOrder;
     const hasEnded = this.get(moduleLifetimeProvider).signal.aborted;
     if (!order || hasEnded || document.visibilityState === 'hidden') return;
-    const hasPage = () => [...this.#viewers].some(({ tradeNo }) => tradeNo === order.tradeNo);
-    // In either direction: the clock may have been wrong.
-    if (!hasPage() && Math.abs(Date.now() - order.since) > longestTime) return this.#setOpenOrder(null);
-    await this.read(order.tradeNo);
+    const { ok } = await this.read(order.tradeNo);
     clearTimeout(this.#timer);
-    if (hasPage()) return;
+    const hasPage = [...this.#viewers].some(({ tradeNo }) => tradeNo === order.tradeNo);
+    // Its page may have been left during the read. In either direction: the clock may have been wrong.
+    const isOld = Math.abs(Date.now() - (this.#openOrder?.since ?? 0)) > pollingTime;
+    if (hasPage || (isOld && ok)) return;
     const nextPause = Math.min(2 * pause, longestPause);
     this.#timer = setTimeout(() => void this.#readOpenOrder(nextPause), pause);
   }

@@ -3,6 +3,7 @@ import { listen, type Store } from '../../../common/atoms.ts';
 import { Watched } from '../../../common/watched.ts';
 import { onVisibilityChange } from '../../../native/lifecycle.ts';
 import { pendingOrderProvider, userProfileProvider } from '../../panel/account-data.ts';
+import { xbErrorMessage } from '../../panel/error-texts.ts';
 import type { PaymentMethodItem, XbOrderStatus } from '../../panel/models.ts';
 import { success, type XbDomainError, type XbResult } from '../../panel/results.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
@@ -123,13 +124,18 @@ export class OrderPage {
   }
 
   reloadMethods(): Promise<void> {
-    return this.run('loadingMethods', (isWanted) => this.#loadMethods(isWanted));
+    return this.run('loadingMethods', async (isWanted) => {
+      const result = await this.#loadMethods(isWanted);
+      if (!result.ok && isWanted() && this.status === 'pending')
+        this.showToast(`支付方式加载失败：${xbErrorMessage(result.error, '请稍后重试')}`);
+    });
   }
 
-  async #loadMethods(isWanted: () => boolean): Promise<void> {
+  async #loadMethods(isWanted: () => boolean): Promise<XbResult<unknown>> {
     const result = await this.store.get(xboardServiceProvider).getPaymentMethods();
     const methods = result.ok ? result.value : null;
     if (isWanted()) this.update({ methods, methodId: methods?.[0]?.id ?? null });
+    return result;
   }
 
   checkStatus(): Promise<void> {
