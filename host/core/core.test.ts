@@ -196,6 +196,17 @@ test('working proxies report a delay; an unsupported proxy is listed but fails t
   expect(core.events('delay')).toContainEqual({ name: 'V', url, value: -1 });
 });
 
+test('a delay is measured even if the server closes the connection after each response', async () => {
+  const server = await startSite((_request, response) => response.setHeader('Connection', 'close').end());
+  onTestFinished(() => server.stop());
+  await core.setUp(`unified-delay: true\n${proxies()}`);
+  const url = `http://closing.test:${server.port}/`;
+  const tests = ['S', 'H', 'T'].map((name) =>
+    core.callJson('asyncTestDelay', { 'proxy-name': name, timeout: 5000, 'test-url': url }),
+  );
+  for (const { value } of (await Promise.all(tests)) as { value: number }[]) expect(value).toBeGreaterThan(0);
+});
+
 test('a group selects by delay until the user pins a member, and "now" is what traffic uses', async () => {
   await core.setUp(`${proxies()}
 proxy-groups:

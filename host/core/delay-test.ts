@@ -2,6 +2,7 @@
 import type { Socket } from 'node:net';
 import { secure } from './connections/outbound.ts';
 import type { Endpoint } from './connections/request.ts';
+import { readResponse } from './connections/site-response.ts';
 
 /** Returns the delay in milliseconds (at least 1), or -1 on failure or timeout. */
 export async function measureDelay(
@@ -20,9 +21,20 @@ export async function measureDelay(
     const inTime = new Promise<never>((_, reject) => (timer = setTimeout(reject, timeout)));
     const measured = async (raw: Promise<Socket>) => {
       const socket = isSecure ? await secure(await raw, host) : await raw;
-      await sendHead(socket, url);
-      const whole = performance.now() - begin;
-      return isUnified ? await measureSecondRequest(socket, url, whole) : whole;
+      const responseTime = async () => {
+        socket.write(
+          `HEAD ${url.pathname}${url.search} HTTP/1.1\r\nHost: ${url.host}\r\nAccept: */*\r\n\r\n`,
+        );
+        await readResponse(socket, 'HEAD');
+        return performance.now() - begin;
+      };
+      const first = await responseTime();
+      if (!isUnified) return first;
+      // A second request excludes the proxy's handshake cost, but some servers close the connection after the first.
+      return responseTime().then(
+        (second) => second - first,
+        () => first,
+      );
     };
     return Math.max(1, Math.round(await Promise.race([inTime, measured(opening)])));
   } catch {
@@ -34,31 +46,4 @@ export async function measureDelay(
       () => {},
     );
   }
-}
-
-/** Times a second request on the same connection, which excludes the proxy's handshake cost. */
-async function measureSecondRequest(socket: Socket, url: URL, whole: number): Promise<number> {
-  const begin = performance.now();
-  try {
-    await sendHead(socket, url);
-    return performance.now() - begin;
-  } catch {
-    return whole;
-  }
-}
-
-function sendHead(socket: Socket, { host, pathname, search }: URL): Promise<void> {
-  return new Promise((resolve, reject) => {
-    let response = '';
-    const read = (data: Buffer) => {
-      response += data.toString('latin1');
-      if (!response.includes('\r\n\r\n') && response.length < 65_536) return;
-      socket.off('data', read);
-      if (response.startsWith('HTTP/')) resolve();
-      else reject(new Error('Not a web server'));
-    };
-    socket.on('data', read);
-    socket.once('close', () => reject(new Error('The connection was closed')));
-    socket.write(`HEAD ${pathname}${search} HTTP/1.1\r\nHost: ${host}\r\nAccept: */*\r\n\r\n`);
-  });
 }

@@ -7,9 +7,9 @@ import { clientsOf, serverOptions } from './inbound.ts';
 import { dial } from './sockets.ts';
 
 /** Sends each connection's raw response, and records the requests. */
-let respond: (client: Socket) => void;
+let respond: (client: Socket) => unknown;
 const received: string[] = [];
-const site = createServer((socket) => {
+const site = createServer({ noDelay: true }, (socket) => {
   socket
     .on('error', () => {})
     .once('data', (data) => {
@@ -55,11 +55,19 @@ test.each([
     'HTTP/1.1 200 OK\r\nX-Note : b\0 à\x7f\r\nWarning at line 1\r\nContent-Length: 2\r\n\r\nok',
   ],
   [
+    'a body that its status does not allow',
+    'HTTP/1.1 205 Reset Content\r\nX-Note: b à\r\nContent-Length: 2\r\n\r\nok',
+  ],
+  [
     'a preliminary response',
     'HTTP/1.1 100 Continue\n\nHTTP/1.1 200 OK\r\nContent-Length: 2\r\nX-Note: b à\r\n\r\nok',
   ],
 ])('a response with %s is repaired', async (_what, raw) => {
-  respond = (client) => client.end(raw);
+  // Byte by byte, since a line may arrive in pieces.
+  respond = async (client) => {
+    for (const byte of Buffer.from(raw)) await new Promise((sent) => client.write(Buffer.of(byte), sent));
+    client.end();
+  };
   const response = await get();
   expect(await text(response)).toBe('ok');
   expect(Buffer.from(response.headers['x-note'] as string, 'latin1').toString()).toBe('b à');
@@ -68,10 +76,17 @@ test.each([
 test.each([
   ['with different lengths', 'HTTP/1.1 200 OK\r\nContent-Length: 2\r\nContent-Length: 3\r\n\r\nok'],
   ['with endless headers', `HTTP/1.1 200 OK\r\n${'X-Note: à\r\n'.repeat(30_000)}`],
-])('a response %s is an error', async (_what, raw) => {
-  respond = (client) => client.write(raw);
-  expect((await get()).statusCode).toBe(502);
-});
+  ['with an endless status line', `HTTP/1.1 200${' '.repeat(250_000)}\x01\r\n\r\n`],
+  ['after endless blank lines', '\n'.repeat(300_000)],
+  ['after endless preliminary responses', 'HTTP/1.1 100 Continue\r\n\r\n'.repeat(15_000)],
+])(
+  'a response %s is soon an error',
+  async (_what, raw) => {
+    respond = (client) => client.write(raw);
+    expect((await get()).statusCode).toBe(502);
+  },
+  10_000,
+);
 
 test.each([
   ['a length', 'Content-Length: 9\r\n', (client: Socket) => client.end()],

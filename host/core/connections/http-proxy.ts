@@ -93,18 +93,17 @@ function sendRequest(request: IncomingMessage, path: string, site: Socket): void
 /** Hop-by-hop headers, which must not be forwarded. */
 const hopByHop = ['connection', 'keep-alive', 'proxy-connection', 'trailer', 'upgrade'];
 const requestHopByHop = [...hopByHop, 'proxy-authorization', 'expect', 'te'];
-const responseHopByHop = [...hopByHop, 'proxy-authenticate', 'transfer-encoding'];
+const responseHopByHop = [...hopByHop, 'proxy-authenticate'];
 
 /** Kept even when `Connection` names them: without its length, a body would be read as the next request. */
 const essential = new Set(['host', 'content-length', 'transfer-encoding']);
 
 function withoutHopByHop(headers: readonly string[], always: readonly string[]): string[] {
   const pairs = Array.from({ length: headers.length / 2 }, (_, i) => headers.slice(2 * i, 2 * i + 2));
-  const named = pairs
-    .filter(([name]) => /^connection$/i.test(name!))
-    .flatMap(([, value]) => value!.toLowerCase().split(','))
-    .map((name) => name.trim());
-  const own = new Set([...always, ...named.filter((name) => !essential.has(name))]);
+  const own = new Set(always);
+  for (const [name, value] of pairs)
+    if (/^connection$/i.test(name!)) for (const each of value!.toLowerCase().split(',')) own.add(each.trim());
+  for (const name of essential) own.delete(name);
   return pairs.filter(([name]) => !own.has(name!.toLowerCase())).flat();
 }
 

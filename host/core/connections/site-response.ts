@@ -10,7 +10,7 @@ export const maxHeaderSize = 256 * 1024;
 export interface SiteResponse {
   status: number;
   reason: string;
-  /** Names and values alternate, as in Node's `rawHeaders`. */
+  /** Names and values alternate, as in Node's `rawHeaders`. `Transfer-Encoding` is left out: the body is decoded. */
   headers: string[];
   body: AsyncIterable<Buffer>;
 }
@@ -21,7 +21,7 @@ export async function readResponse(site: Socket, method = 'GET'): Promise<SiteRe
   // Skip preliminary responses, such as "100 Continue".
   do head = parseHead(await readHead(input));
   while (head.status < 200);
-  const hasBody = method !== 'HEAD' && ![204, 205, 304].includes(head.status);
+  const hasBody = method !== 'HEAD' && ![204, 304].includes(head.status);
   const body = hasBody && head.isChunked ? readChunks(input) : input.bytes(hasBody ? head.length : 0);
   return { ...head, body: untilClosed(body, site) };
 }
@@ -37,13 +37,12 @@ async function* untilClosed(body: AsyncIterable<Buffer>, site: Socket): AsyncGen
 
 async function readHead(input: Input): Promise<string> {
   let head = '';
-  while (head.length <= maxHeaderSize) {
+  for (;;) {
     const line = await input.line();
     const isBlank = /^\r?\n?$/.test(line);
     if (isBlank && (head || !line)) return head;
     if (!isBlank) head += line;
   }
-  throw new Error('The server sent too many headers');
 }
 
 interface Head extends Omit<SiteResponse, 'body'> {
@@ -58,7 +57,7 @@ function parseHead(head: string): Head {
     // Folded headers continue on the next line.
     .replace(/\n[\t ]+/g, ' ')
     .split('\n');
-  const [, status, reason = ''] = /^HTTP\S* +([1-9]\d\d)(?!\d) *([\t -~\x80-\xff]*)$/i.exec(first) ?? [];
+  const [, status, reason = ''] = /^HTTP\S* +([1-9]\d\d)(?!\d) ?([\t -~\x80-\xff]*)$/i.exec(first) ?? [];
   if (!status) throw new Error(`The server sent ${head ? 'an invalid' : 'no'} response`);
   const headers: string[] = [];
   const lengths = new Set<string>();
@@ -94,6 +93,8 @@ async function* readChunks(input: Input): AsyncGenerator<Buffer> {
 class Input {
   readonly #chunks: AsyncIterator<Buffer>;
   #data: Buffer = Buffer.alloc(0);
+  /** All lines since the last bytes of a body: blank ones, preliminary responses, headers and chunk sizes. */
+  #lineSize = 0;
 
   constructor(socket: Socket) {
     this.#chunks = socket[Symbol.asyncIterator]() as AsyncIterator<Buffer>;
@@ -101,11 +102,22 @@ class Input {
 
   /** The next line with its line feed, or what is left when the connection has ended. */
   async line(): Promise<string> {
-    while (!this.#data.includes('\n') && this.#data.length <= maxHeaderSize && (await this.#receive()));
-    return this.#take(this.#data.indexOf('\n') + 1 || this.#data.length).toString('latin1');
+    // As in HTTP/2, each line counts for 32 bytes more, since many short ones would keep the core busy, too.
+    this.#lineSize += 32;
+    let line = '';
+    for (;;) {
+      // Looks only at new data, because a site may send a long line byte by byte.
+      const end = this.#data.indexOf('\n') + 1;
+      const part = this.#take(end || this.#data.length);
+      this.#lineSize += part.length;
+      if (this.#lineSize > maxHeaderSize) throw new Error('The server sent too many headers');
+      line += part.toString('latin1');
+      if (end || !(await this.#receive())) return line;
+    }
   }
 
   async *bytes(count: number): AsyncGenerator<Buffer> {
+    this.#lineSize = 0;
     for (let left = count; left > 0;) {
       if (this.#data.length === 0 && !(await this.#receive())) {
         if (left === Infinity) return;
@@ -117,12 +129,11 @@ class Input {
     }
   }
 
-  /** Returns false when the connection has ended. */
+  /** Replaces the data, which has all been taken. Returns false when the connection has ended. */
   async #receive(): Promise<boolean> {
     const { done, value } = await this.#chunks.next();
-    if (done) return false;
-    this.#data = this.#data.length > 0 ? Buffer.concat([this.#data, value]) : value;
-    return true;
+    if (!done) this.#data = value;
+    return !done;
   }
 
   #take(count: number): Buffer {
