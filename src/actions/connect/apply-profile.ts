@@ -83,8 +83,8 @@ async function applyCurrent(access: Access, options: ApplyOptions): Promise<void
     const texts = currentAppLocalizations();
     const reason = errorText(error);
     const label = displayLabel(profile);
-    // The profile itself was accepted with its own groups and rules.
-    const isOverridden = profile.overwriteType !== 'standard' && /^(proxy group|rule) "/.test(reason);
+    // The profile itself was accepted with all names in place.
+    const isOverridden = profile.overwriteType !== 'standard' && reason.endsWith(' not found');
     // A notice is gone before the user has read what to do.
     if (isOverridden && waitingMessages.questions.items.get().length === 0)
       void showMessage(texts.overrideToCorrect(reason.replaceAll('; ', '\n')), {
