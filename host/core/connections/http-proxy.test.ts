@@ -55,10 +55,6 @@ test.each([
     'HTTP/1.1 200 OK\r\nX-Note : b\0 à\x7f\r\nWarning at line 1\r\nContent-Length: 2\r\n\r\nok',
   ],
   [
-    'a body that its status does not allow',
-    'HTTP/1.1 205 Reset Content\r\nX-Note: b à\r\nContent-Length: 2\r\n\r\nok',
-  ],
-  [
     'a preliminary response',
     'HTTP/1.1 100 Continue\n\nHTTP/1.1 200 OK\r\nContent-Length: 2\r\nX-Note: b à\r\n\r\nok',
   ],
@@ -72,6 +68,16 @@ test.each([
   expect(await text(response)).toBe('ok');
   expect(Buffer.from(response.headers['x-note'] as string, 'latin1').toString()).toBe('b à');
 });
+
+test.each(['Content-Length: 2\r\n\r\nok', 'Transfer-Encoding: chunked\r\n\r\n0\r\n\r\n', '\r\n'])(
+  'a 205 has no body, although the site sends %j',
+  async (raw) => {
+    respond = (client) => client.write(`HTTP/1.1 205 Reset Content\r\n${raw}`);
+    const response = await get();
+    expect(response.headers).toMatchObject({ 'content-length': '0' });
+    expect(await text(response)).toBe('');
+  },
+);
 
 test.each([
   ['with different lengths', 'HTTP/1.1 200 OK\r\nContent-Length: 2\r\nContent-Length: 3\r\n\r\nok'],

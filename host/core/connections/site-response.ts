@@ -71,6 +71,9 @@ function parseHead(head: string): Head {
     else if (/^content-length$/i.test(name)) for (const each of value.split(',')) lengths.add(each.trim());
     else headers.push(name, value);
   }
+  // Browsers take a 205 as complete after its headers, whatever these say.
+  if (status === '205')
+    return { status: 205, reason, headers: [...headers, 'Content-Length', '0'], isChunked: false, length: 0 };
   // Chunks override a length.
   const [length, other] = isChunked ? [] : [...lengths].filter((each) => /^\d+$/.test(each));
   if (other) throw new Error('The server sent different lengths');
