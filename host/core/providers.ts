@@ -102,7 +102,7 @@ export class Providers {
   }
 
   accountAt(url: string): Account | null {
-    return this.#all.find(({ entry }) => entry.url === url)?.account ?? null;
+    return this.#all.find(({ entry, account }) => account && entry.url === url)?.account ?? null;
   }
 
   list() {
@@ -156,6 +156,7 @@ export class Providers {
     if (provider.entry.type !== 'http' || downloads.has(file)) {
       await downloads.get(file);
       await this.#read(provider);
+      provider.account = this.accountAt(provider.entry.url);
     } else {
       const download = this.#download(provider).finally(() => downloads.delete(file));
       downloads.set(file, download);
