@@ -41,6 +41,7 @@ test.each([
     { kind: 'login', retryAfterMinutes: 5 },
   ],
   [rejection('请 3 分钟后再试', 429), 'auth.register', { kind: 'register', retryAfterMinutes: 3 }],
+  [rejection('请 0 分钟后再试', 429), login, { retryAfterMinutes: null }],
   [rejection('Too Many Requests', 429), login, { kind: 'login', retryAfterMinutes: null }],
   [rejection('Reset failed', 429), 'auth.forgotPassword', { kind: 'forgotPassword', retryAfterMinutes: 5 }],
 

@@ -139,7 +139,7 @@ function rateLimitKindFor(operation: string): RateLimitKind {
 
 function parseRetryMinutes(message: string): number | null {
   const digits = (/(\d+)\s+minutes?/i.exec(message) ?? /(\d+)\s*分钟/.exec(message))?.[1];
-  return digits !== undefined && Number.isSafeInteger(Number(digits)) ? Number(digits) : null;
+  return Number.isSafeInteger(Number(digits)) ? Number(digits) || null : null;
 }
 
 /** The first kind whose pattern matches the message wins. */

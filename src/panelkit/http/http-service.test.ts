@@ -31,6 +31,7 @@ test.each([
   [401, '<p>Sign in to this Wi-Fi</p>', notFromPanel],
   [403, 'Unauthenticated.', notFromPanel],
   [404, '', notFromPanel],
+  [429, '<h1>Too Many Requests</h1>', notFromPanel],
   [502, '<h1>502 Bad Gateway</h1>', notFromPanel],
 ])('status %i with %j throws the matching exception', async (status, content, failure) => {
   connected.panel.respond(info, status, content);

@@ -51,8 +51,6 @@ export async function readResponse(exchange: Exchange, logger: SdkLogger): Promi
   const body = panelJson(text);
   if (body === null) {
     logger.info(`[HttpService] Not from the panel (${method} ${path}; status: ${status})`);
-    // A gateway that protects the panel means the same as the panel.
-    if (status === 429) throw new ApiException('Too many requests', status);
     // The panel may have run the request all the same.
     throw new NetworkException('The response is not from the panel', { statusCode: status });
   }

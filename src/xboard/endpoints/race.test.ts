@@ -17,8 +17,10 @@ function setUp(api: string, subscription = '', { vpn = false } = {}) {
       probed.push(url);
       return up[url] ?? false;
     },
+    apiInUse: () => race.currentApi ?? '',
     onApiWinner: (url) => events.push(`api ${url}`),
-    afterSubscriptionWinner: () => events.push('after'),
+    retrySync: () => events.push('retry'),
+    signal: new AbortController().signal,
   });
   race.setVpnActive(vpn);
   race.setCandidates(endpoints(api), endpoints(subscription));
@@ -66,11 +68,50 @@ test('concurrent fail-overs share one run, which skips the current endpoint', as
   probed.length = 0;
   expect(await Promise.all([race.failOverApi(), race.failOverApi()])).toEqual([true, true]);
   expect([probed.join(''), race.currentApi]).toEqual(['bc', 'c']);
+});
 
-  Object.assign(up, { a: false, c: false, d: false });
+test('a failed call waits for a network that is away for two seconds', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { race, up } = setUp('ab');
+  const call = race.failOverApi();
+  await vi.advanceTimersByTimeAsync(2000);
+  Object.assign(up, { '': true, a: true, b: true });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await call).toBe(true);
+});
+
+test('while no API endpoint responds, one search serves everybody, and asks less and less', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { race, up, probed, events } = setUp('abc');
+  up.b = true;
+  await race.raceApi();
+  up.b = false;
   probed.length = 0;
-  expect(await race.failOverApi()).toBe(false);
-  expect([probed.join(''), race.currentApi]).toEqual(['abd' + 'abcd', 'c']);
+  const probesWithin = async (seconds: number) => {
+    await vi.advanceTimersByTimeAsync(seconds * 1000);
+    return probed.splice(0).join('');
+  };
+  const calls = Promise.all([race.failOverApi(), race.failOverApi()]);
+  expect(await probesWithin(3)).toBe('acb' + 'bacb');
+  expect(await calls).toEqual([false, false]);
+  expect([(await probesWithin(57)).length, (await probesWithin(60)).length]).toEqual([11, 6]);
+
+  // A new call, such as after a tap, asks all of them.
+  up.c = true;
+  const { recovery } = race;
+  expect(await race.failOverApi()).toBe(true);
+  await recovery;
+  expect([race.currentApi, race.recovery, events.at(-1)]).toEqual(['c', null, 'retry']);
+  probed.length = 0;
+  expect(await probesWithin(60)).toBe('');
+});
+
+test('a failed call is also sent again if there are no candidates and the only endpoint responds', async () => {
+  const { race, up, events } = setUp('');
+  up[''] = true;
+  expect([await race.failOverApi(), race.currentApi, events]).toEqual([true, null, []]);
 });
 
 test('a fail-over waits two seconds for an unresponsive endpoint, and then asks the next one too', async () => {
@@ -104,7 +145,7 @@ test.each([
 });
 
 test.each<[string, (race: EndpointRaceController) => void, string, string[]]>([
-  ['a VPN start', (race) => race.setVpnActive(true), 'B', ['after']],
+  ['a VPN start', (race) => race.setVpnActive(true), 'B', ['retry']],
   ['a successful download', (race) => race.reportSubscriptionSuccess('B'), 'B', []],
   ['new candidates', (race) => race.setCandidates([], endpoints('ca')), 'c', []],
 ])('%s overrules a subscription race in flight', async (_name, overrule, leader, expected) => {

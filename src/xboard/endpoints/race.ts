@@ -1,5 +1,5 @@
 /** Chooses the panel and subscription endpoints that respond first, and another one when a request fails. */
-import { deferred } from '../../common/timing.ts';
+import { deferred, withTimeout } from '../../common/timing.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
 import { firstToSucceed } from '../util/first-to-succeed.ts';
 import { minute } from '../util/interval.ts';
@@ -10,15 +10,25 @@ type Endpoints = readonly BootstrapEndpoint[];
 export interface RaceOptions {
   /** Whether the endpoint responds. Never rejects. */
   probe(url: string): Promise<boolean>;
+  /** The API endpoint in use, whether or not it has responded. */
+  apiInUse(): string;
   /** Called only when the API endpoint changes. */
-  onApiWinner(url: string): void;
-  /** Called after a race, but not after `reportSubscriptionSuccess`. */
-  afterSubscriptionWinner(): void;
+  onApiWinner(url: string, isFailOver: boolean): void;
+  /** Called when a failed sync may work again: after a subscription race, and when an API endpoint is back. */
+  retrySync(): void;
+  /** Ends the controller's own timers. */
+  signal: AbortSignal;
 }
 
 /** So many fail-overs within the window call for a full race. */
 const failOverLimit = 5;
 const failOverWindow = 30 * minute;
+
+/**
+ * How long a failed call waits for an API endpoint that responds, in milliseconds. Phones often lose the network for a few
+ * seconds, as between Wi-Fi and mobile data.
+ */
+const patience = 3000;
 
 export class EndpointRaceController {
   readonly #options: RaceOptions;
@@ -30,6 +40,8 @@ export class EndpointRaceController {
   #currentApi: string | null = null;
   #raceAttempts = 0;
   #failOver: Promise<boolean> | null = null;
+  /** Exists while no API endpoint responds. */
+  #outage: ReturnType<typeof deferred<void>> | null = null;
   #failOverTimes: number[] = [];
 
   #subscriptionCandidates: Endpoints = [];
@@ -48,6 +60,11 @@ export class EndpointRaceController {
 
   get hasCandidates(): boolean {
     return this.#apiCandidates.length > 0;
+  }
+
+  /** Null unless no API endpoint responds. What repeats by itself waits for it, so that an outage is not made worse. */
+  get recovery(): Promise<void> | null {
+    return this.#outage?.promise ?? null;
   }
 
   get vpnActive(): boolean {
@@ -87,13 +104,12 @@ export class EndpointRaceController {
     Promise.all([this.raceApi(), this.raceSubscription()]).catch(reportFailure);
   }
 
-  /** Returns whether an endpoint has responded. Otherwise the current one stays. */
-  async raceApi(): Promise<boolean> {
-    if (!this.hasCandidates) return false;
+  /** When nobody responds, the current endpoint stays. */
+  async raceApi(isFailOver = false): Promise<void> {
+    if (!this.hasCandidates) return;
     SentryBootstrap.setTag('endpoint.race_attempts', String(++this.#raceAttempts));
     const winner = await this.#race(this.#apiCandidates);
-    if (winner) this.#setApi(winner);
-    return winner !== null;
+    if (winner) this.#setApi(winner, isFailOver);
   }
 
   async raceSubscription(): Promise<void> {
@@ -101,15 +117,19 @@ export class EndpointRaceController {
     const winner = await this.#race(this.#subscriptionCandidates);
     if (!winner || generation !== this.#subscriptionGeneration) return;
     this.#setSubscription(winner);
-    this.#options.afterSubscriptionWinner();
+    this.#options.retrySync();
   }
 
   /**
    * Moves on from an API endpoint on which a request has failed, and returns whether any endpoint responds. Concurrent
    * callers share one run.
    */
-  failOverApi(): Promise<boolean> {
-    return (this.#failOver ??= this.#tryOtherApis().finally(() => (this.#failOver = null)));
+  async failOverApi(): Promise<boolean> {
+    this.#failOver ??= this.#tryApis().finally(() => (this.#failOver = null));
+    if (await this.#failOver) return true;
+    if (!this.#outage) void this.#search((this.#outage = deferred()));
+    const hasRecovered = this.#outage.promise.then(() => true);
+    return withTimeout(hasRecovered, () => false, patience);
   }
 
   /** In the order in which a download should try them. */
@@ -140,23 +160,42 @@ export class EndpointRaceController {
   }
 
   #firstToRespond(endpoints: Endpoints): Promise<string | null> {
-    return Promise.any(endpoints.map((each) => this.#probe(each))).catch(() => null);
+    return Promise.any(endpoints.map(({ url }) => this.#probe(url))).catch(() => null);
   }
 
-  readonly #probe = async ({ url }: BootstrapEndpoint): Promise<string> => {
+  readonly #probe = async (url: string): Promise<string> => {
     if (await this.#options.probe(url)) return url;
     throw new Error('No response');
   };
 
-  async #tryOtherApis(): Promise<boolean> {
-    const others = this.#tiers(this.#apiCandidates)
-      .flat()
-      .filter(({ url }) => url !== this.#currentApi);
-    const winner = await firstToSucceed(others, this.#probe).catch(() => null);
-    if (!winner) return this.raceApi();
-    this.#setApi(winner);
-    this.#recordFailOver();
-    return true;
+  /** The one in use comes first. */
+  #apiUrls(): string[] {
+    const candidates = this.#tiers(this.#apiCandidates).flat();
+    return [...new Set([this.#options.apiInUse(), ...candidates.map(({ url }) => url)])];
+  }
+
+  async #tryApis(): Promise<boolean> {
+    const [inUse = '', ...others] = this.#apiUrls();
+    const winner = await firstToSucceed([...others, inUse], this.#probe).catch(() => null);
+    if (winner !== null) this.#setApi(winner, true);
+    return winner !== null;
+  }
+
+  /** Asks one endpoint at a time, with growing pauses. */
+  async #search(outage: ReturnType<typeof deferred<void>>): Promise<void> {
+    // It ends after seven minutes, because calls may work although no probe does.
+    for (let count = 0; count < 50 && outage === this.#outage && !this.#options.signal.aborted; count++) {
+      await withTimeout(outage.promise, () => {}, Math.min(500 * 1.25 ** count, 10_000));
+      const urls = this.#apiUrls();
+      const url = urls[count % urls.length]!;
+      if (outage === this.#outage && (await this.#options.probe(url))) this.#setApi(url, true);
+    }
+    if (outage === this.#outage) this.#endOutage();
+  }
+
+  #endOutage(): void {
+    this.#outage?.resolve();
+    this.#outage = null;
   }
 
   #recordFailOver(): void {
@@ -164,14 +203,20 @@ export class EndpointRaceController {
     this.#failOverTimes = [...this.#failOverTimes.filter((time) => now - time <= failOverWindow), now];
     if (this.#failOverTimes.length < failOverLimit) return;
     this.#failOverTimes = [];
-    this.raceApi().catch(reportFailure);
+    this.raceApi(true).catch(reportFailure);
   }
 
-  #setApi(url: string): void {
-    if (url === this.#currentApi) return;
-    this.#currentApi = url;
-    this.#ready.resolve();
-    this.#options.onApiWinner(url);
+  /** Call it for an endpoint that has responded. */
+  #setApi(url: string, isFailOver: boolean): void {
+    if (url !== this.#currentApi && this.hasCandidates) {
+      this.#currentApi = url;
+      this.#ready.resolve();
+      if (isFailOver) this.#recordFailOver();
+      this.#options.onApiWinner(url, isFailOver);
+    }
+    if (!this.#outage) return;
+    this.#endOutage();
+    this.#options.retrySync();
   }
 
   #setSubscription(url: string | null): void {

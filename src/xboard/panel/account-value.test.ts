@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newStore } from '../../common/atoms.ts';
 import { deferred } from '../../common/timing.ts';
-import { bootstrapReadyProvider, ownerKeyProvider } from '../state.ts';
+import { bootstrapReadyProvider, injectedRaceControllerProvider, ownerKeyProvider } from '../state.ts';
 import { accountValue } from './account-value.ts';
 import { failure, success, unexpectedFailure, type XbResult } from './results.ts';
 
@@ -67,6 +67,7 @@ test('a failed load is repeated with growing pauses, but only while it is watche
 test.each([
   [null, 5],
   [3, 180],
+  [100_000, 86_400],
 ])(
   'a panel that is overloaded for %s minutes is asked again after %i seconds',
   async (retryAfterMinutes, seconds) => {
@@ -78,6 +79,18 @@ test.each([
     expect(loads).toHaveLength(2);
   },
 );
+
+test('while no endpoint responds, a failed load waits for one', async () => {
+  const { store, loads, finish } = watchValue();
+  const recovery = deferred();
+  store.set(injectedRaceControllerProvider, { recovery: recovery.promise } as never);
+  await finish(0, broken);
+  await vi.runAllTimersAsync();
+  expect(loads).toHaveLength(1);
+  recovery.resolve();
+  await vi.runAllTimersAsync();
+  expect(loads).toHaveLength(2);
+});
 
 test('without `retry` a failure stays', async () => {
   const { loads, finish } = watchValue({ retry: false });

@@ -2,7 +2,13 @@
 import { atom, type WritableAtom } from 'jotai';
 import { Action, action, type Access, type Loaded } from '../../common/atoms.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
-import { bootstrapReadyProvider, moduleLifetimeProvider, ownerKeyProvider } from '../state.ts';
+import {
+  bootstrapReadyProvider,
+  injectedRaceControllerProvider,
+  moduleLifetimeProvider,
+  ownerKeyProvider,
+} from '../state.ts';
+import { day, minute } from '../util/interval.ts';
 import { failure, unexpectedFailure, type XbDomainError, type XbResult } from './results.ts';
 
 /** The same account's previous value stays while the next is pending or was rejected. */
@@ -26,12 +32,13 @@ interface Options<T> {
 const signInFirst = async () => failure({ $kind: 'XbUnauthorized', message: '请先登录' });
 const maxRetries = 10;
 
-/** In milliseconds. An overloaded panel may say how long to wait. */
+/** In milliseconds. An overloaded panel may say how long to wait, which may be more than a timer can count. */
 function retryDelay(retries: number, error: XbDomainError): number {
-  if (error.$kind !== 'XbRateLimit') return Math.min(200 * 2 ** retries, 6400);
-  return error.retryAfterMinutes === null
-    ? Math.min(5000 * 2 ** retries, 60_000)
-    : error.retryAfterMinutes * 60_000;
+  if (error.$kind !== 'XbRateLimit') return 200 * 2 ** retries;
+  const { retryAfterMinutes } = error;
+  return retryAfterMinutes
+    ? Math.min(retryAfterMinutes * minute, day)
+    : Math.min(5000 * 2 ** retries, minute);
 }
 
 const accessProvider = action(Action);
@@ -63,7 +70,6 @@ class Loader<T> {
   /** The newest load; null before the first one and after the value was dropped. */
   #current: object | null = null;
   #isWatched = false;
-  #retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly access: Access,
@@ -84,7 +90,6 @@ class Loader<T> {
 
   async #run(retries: number): Promise<XbResult<T>> {
     const { get, set } = this.access;
-    clearTimeout(this.#retryTimer);
     const request = (this.#current = {});
     const isWanted = () => this.#current === request && !get(moduleLifetimeProvider).signal.aborted;
     const result = await this.load(get, isWanted).catch((error: unknown) => {
@@ -94,18 +99,18 @@ class Loader<T> {
     if (!isWanted()) return result;
     if (result.ok) set(this.state, { status: 'fulfilled', value: result.value });
     else set(this.state, ({ value }) => ({ status: 'rejected', value, reason: result.error }));
-    if (!result.ok && this.options.retry && this.#isWatched && isWanted() && retries < maxRetries)
-      this.#retryTimer = setTimeout(
-        () => isWanted() && void this.#run(retries + 1),
-        retryDelay(retries, result.error),
-      );
     this.#dropIfUnwatched();
+    const repeat = async () => {
+      await get(injectedRaceControllerProvider)?.recovery;
+      if (this.#isWatched && isWanted()) await this.#run(retries + 1);
+    };
+    if (!result.ok && this.options.retry && retries < maxRetries)
+      setTimeout(() => void repeat(), retryDelay(retries, result.error));
     return result;
   }
 
   #unwatch(): void {
     this.#isWatched = false;
-    clearTimeout(this.#retryTimer);
     // A screen that only changes its place watches again at once.
     setTimeout(() => this.#dropIfUnwatched());
   }

@@ -46,12 +46,6 @@ function mayRepeat(operation: Operation, error: XbDomainError): boolean {
   return /^(get|checkCoupon$)/.test(operation) || !isOutcomeUnknown(error);
 }
 
-/**
- * In milliseconds. A call that fails sooner is sent again even if no endpoint responds: phones often lose the network for a
- * few seconds, as between Wi-Fi and mobile data.
- */
-const quickFailure = 5000;
-
 /** Calls for the session that is current when this is created. Once that has ended, they return `sessionEndedFailure`. */
 export class GuardedCalls {
   readonly #get: Access['get'];
@@ -95,15 +89,12 @@ export class GuardedCalls {
     call: (sdk: XBoardSDK) => Promise<XbResult<T>>,
   ): Promise<XbResult<T>> {
     const endpoint = this.#get(apiEndpointProvider);
-    const start = performance.now();
     const first = await this.#send(operation, call);
     const race = this.#get(injectedRaceControllerProvider);
     if (first.ok || !race || !isEndpointFailure(first.error) || !this.isCurrent()) return first;
-    const wasQuick = performance.now() - start < quickFailure;
     // A concurrent call may have moved on already. If only the current endpoint responds, it gets the second try.
-    const hasMoved = endpoint !== this.#get(apiEndpointProvider);
-    const isReachable = hasMoved || (await race.failOverApi().catch(() => false));
-    if ((isReachable || wasQuick) && mayRepeat(operation, first.error)) return this.#send(operation, call);
+    const isReachable = endpoint !== this.#get(apiEndpointProvider) || (await race.failOverApi());
+    if (isReachable && mayRepeat(operation, first.error)) return this.#send(operation, call);
     return this.isCurrent() ? first : sessionEndedFailure;
   }
 

@@ -1,7 +1,7 @@
 /** The panel's notices, and which of them each account has read. */
 import type { Access } from '../../common/atoms.ts';
 import { preferences } from '../../native/preferences.ts';
-import { ownerKeyProvider } from '../state.ts';
+import { injectedRaceControllerProvider, ownerKeyProvider } from '../state.ts';
 import { anonymousOwner } from '../util/encryption.ts';
 import { jsonObject } from '../util/json.ts';
 import { accountValue } from './account-value.ts';
@@ -16,6 +16,8 @@ export const noticeStateProvider = accountValue(
   async (get) => {
     const ownerKey = get(ownerKeyProvider);
     const result = await get(xboardServiceProvider).getNotices();
+    // During an outage they are not missing, but come later.
+    if (!result.ok && get(injectedRaceControllerProvider)?.recovery) return result;
     if (!ownerKey || !result.ok || result.value.length === 0) return noNotices;
     const marks = parseMarks(await preferences.get(marksKey(ownerKey)));
     const isUnread = ({ id, updatedAt }: XbNotice) => (marks.get(String(id)) ?? -Infinity) < updatedAt;

@@ -90,22 +90,21 @@ test('a login is sent to another endpoint if nobody has responded, but not if th
   expect(counts()).toEqual([1, 2]);
 });
 
-test('while no endpoint responds, a read that has taken long is not repeated on any', async () => {
-  let time = 0;
-  vi.spyOn(performance, 'now').mockImplementation(() => (time += 1500));
-  onTestFinished(() => void vi.restoreAllMocks());
-  skipBackoff();
-  const { service, current, spare } = await startWithSpare();
-  for (const panel of [current, spare]) panel.respond('*', 502, '');
+test('a call whose endpoint sends a page with status 429 is sent to another one, if any responds', async () => {
+  const { service, store, current, spare } = await startWithSpare();
+  current.respond('*', 429, page);
+  const failOver = vi.spyOn(store.get(injectedRaceControllerProvider)!, 'failOverApi');
+  failOver.mockResolvedValueOnce(false);
   expect(errorOf(await service.getPlans()).$kind).toBe('XbNetwork');
+  expect(await service.getPlans()).toMatchObject({ ok: true });
   const plans = '/api/v1/user/plan/fetch';
-  expect([current, spare].map((panel) => panel.received(plans).length)).toEqual([3, 0]);
+  expect([current, spare].map((panel) => panel.received(plans).length)).toEqual([2, 1]);
 });
 
 test('a read is repeated on another endpoint after a network failure, but not after a rejection', async () => {
   const { service, store, current, spare } = await startWithSpare();
   expect(errorOf(await service.getOrder('unknown'))).toMatchObject({ $kind: 'XbBusiness' });
-  current.respond('/api/v1/user/plan/fetch', 429, page);
+  current.respond('/api/v1/user/plan/fetch', 429, { message: 'Too Many Attempts.' });
   expect(errorOf(await service.getPlans())).toMatchObject({ $kind: 'XbRateLimit' });
   expect(store.get(apiEndpointProvider)).toBe(current.url);
 
@@ -129,20 +128,15 @@ test('calls that fail one after the other on the same endpoint all move to the n
   expect(store.get(apiEndpointProvider)).toBe(spare.url);
 });
 
-test('while every endpoint fails, not each change of the endpoint syncs the subscription again', async () => {
+test('while calls fail on every endpoint, its changes do not sync the subscription again', async () => {
   const { service, store, current, spare } = await startWithSpare();
   const sync = vi.spyOn(store.get(subscriptionServiceProvider), 'sync').mockResolvedValue('failed');
   for (const panel of [current, spare]) panel.fail('/api/v1/user/getSubscribe', 'server-error');
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
   const changed = vi.fn();
   onTestFinished(store.sub(apiEndpointProvider, changed));
   for (let i = 0; i < 3; i++) await service.getSubscription();
   expect(changed.mock.calls.length).toBeGreaterThan(2);
-  expect(sync).toHaveBeenCalledOnce();
-  store.get(injectedRaceControllerProvider)!.setVpnActive(true);
-  await service.getSubscription();
-  expect(sync).toHaveBeenCalledTimes(2);
+  expect(sync).not.toHaveBeenCalled();
 });
 
 test.for([
@@ -191,6 +185,7 @@ const networkText = '网络异常，请检查网络后重试';
 test.each<[number, unknown, string]>([
   [401, page, networkText],
   [404, page, networkText],
+  [429, page, networkText],
   [502, page, networkText],
   [429, { message: 'Too Many Attempts.' }, '请求过于频繁，请稍后重试'],
   [400, { message: "SQLSTATE[42S22]: Unknown column '价格'" }, '操作失败，请稍后重试'],

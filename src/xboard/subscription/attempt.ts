@@ -16,7 +16,6 @@ export const failures = [
   'trafficExhausted',
   'serverNotConfigured',
   'noSubscribeUrl',
-  'rateLimited',
   'network',
   'decryptFailed',
   'tooLarge',
@@ -97,9 +96,7 @@ async function fetchBody(access: Access, url: string, signal: AbortSignal) {
 }
 
 function failureOf(status: number, body: Uint8Array): EncryptedSubscriptionFailure {
-  const known = failureByCode.get(readErrorCode(body));
-  if (known) return known;
-  if (status === 429) return 'rateLimited';
   // Without a known code these statuses come from a server in front of the panel, so another try may succeed.
-  return status >= 500 || [401, 403, 404].includes(status) ? 'network' : 'unknown';
+  const isTransient = status >= 500 || [401, 403, 404, 429].includes(status);
+  return failureByCode.get(readErrorCode(body)) ?? (isTransient ? 'network' : 'unknown');
 }

@@ -64,7 +64,7 @@ test.each([
   ['a login code', 403, { code: '40302' }, 'unauthorized'],
   ['a server code', 500, { code: 50001 }, 'serverNotConfigured'],
   ['an unknown code', 403, { code: 40306 }, 'network'],
-  ['a rate limit', 429, '', 'rateLimited'],
+  ['a rate limit', 429, '', 'network'],
 ])('a response with %s', async (_, status, body, failure) => {
   disableTimeouts();
   panel.respond(path, status, body);

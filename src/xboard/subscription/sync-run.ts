@@ -4,7 +4,6 @@ import type { Access } from '../../common/atoms.ts';
 import { logOnDevice } from '../../native/device-log.ts';
 import { SentryBootstrap } from '../crash-reports/reporter.ts';
 import type { BootstrapEndpoint } from '../endpoints/bootstrap-document.ts';
-import type { XbDomainError } from '../panel/results.ts';
 import { xboardServiceProvider } from '../panel/xboard-service.ts';
 import { injectedRaceControllerProvider } from '../state.ts';
 import { putProfile, removeProfilesExcept } from './app-profile.ts';
@@ -27,8 +26,8 @@ export interface RunResult {
   outcome: XbSyncOutcome;
   /** The last stage that was entered. */
   stage: 'idle' | 'get_url' | 'download_decrypt' | 'write_apply_profile' | 'complete';
-  /** If a retry may succeed: the delays before the first and each further one, in milliseconds. */
-  retryDelays?: readonly number[] | undefined;
+  /** The network has failed or the panel is overloaded, so a retry may succeed. */
+  canRetry?: boolean;
   /** If the disk is full: the bytes that must become free. */
   missingRoom?: number;
   /** The subscription endpoints that were known to it, if it succeeded. */
@@ -49,18 +48,6 @@ const outcomeByFailure: Partial<Record<EncryptedSubscriptionFailure, XbSyncOutco
   noActivePlan: 'noSubscription',
 };
 
-const networkDelays = [3000, 10_000];
-/** Servers usually limit the requests of a minute. */
-const rateLimitDelays = [5000, 15_000, 60_000];
-/** Only for failures that may pass. */
-const retryDelays: Partial<Record<XbDomainError['$kind'] | EncryptedSubscriptionFailure, readonly number[]>> =
-  {
-    XbNetwork: networkDelays,
-    network: networkDelays,
-    XbRateLimit: rateLimitDelays,
-    rateLimited: rateLimitDelays,
-  };
-
 /** The caller discards the result when the session has ended. */
 export async function runSync(access: Access, { owner, signal, isCurrent }: Session): Promise<RunResult> {
   // Also for an account without a plan. A profile that cannot be removed is reported, and must not block the sync.
@@ -69,12 +56,11 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
     removeProfilesExcept(access, owner).catch(() => {}),
   ]);
   if (!isCurrent()) return { outcome: 'skipped', stage: 'get_url' };
-  if (!url.ok)
-    return {
-      outcome: await whyNoUrl(access, url.error),
-      stage: 'get_url',
-      retryDelays: retryDelays[url.error.$kind],
-    };
+  if (!url.ok) {
+    // If the network has failed or the panel is overloaded, another request would not tell why.
+    const canRetry = ['XbNetwork', 'XbRateLimit'].includes(url.error.$kind);
+    return { outcome: canRetry ? 'failed' : await whyNoUrl(access), stage: 'get_url', canRetry };
+  }
 
   const race = access.get(injectedRaceControllerProvider);
   const vpnRunning = race?.vpnActive ?? false;
@@ -88,7 +74,7 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
   if (!isCurrent()) return { outcome: 'skipped', stage: 'download_decrypt' };
   if (!download.ok) {
     const outcome = outcomeByFailure[download.failure] ?? 'failed';
-    return { outcome, stage: 'download_decrypt', retryDelays: retryDelays[download.failure] };
+    return { outcome, stage: 'download_decrypt', canRetry: download.failure === 'network' };
   }
 
   const diskFull = (missingRoom: number): RunResult => ({
@@ -117,9 +103,7 @@ export async function runSync(access: Access, { owner, signal, isCurrent }: Sess
   return { outcome: 'ok', stage: 'complete', endpoints };
 }
 
-async function whyNoUrl({ get }: Access, error: XbDomainError): Promise<XbSyncOutcome> {
-  // An overloaded panel is not to be asked again at once.
-  if (error.$kind === 'XbRateLimit') return 'failed';
+async function whyNoUrl({ get }: Access): Promise<XbSyncOutcome> {
   const subscription = await get(xboardServiceProvider).getSubscription();
   if (!subscription.ok) return subscription.error.$kind === 'XbUnauthorized' ? 'authExpired' : 'failed';
   const { planId, totalBytes } = subscription.value;

@@ -88,7 +88,7 @@ test('without a subscribe URL, the account tells a missing plan from a failure',
   expect(await syncWithoutUrl()).toBe('noSubscription');
 
   panel.requests.length = 0;
-  panel.respond('/api/v1/user/getSubscribe', 429, '');
+  panel.respond('/api/v1/user/getSubscribe', 429, { message: 'Too Many Requests' });
   expect(await subscription.sync()).toBe('failed');
   expect(panel.received('/api/v1/user/getSubscribe'), 'requests to an overloaded panel').toHaveLength(1);
 });
@@ -218,17 +218,16 @@ test('a failure that may pass is retried after growing delays, or at once on req
   };
   const wait = (time: number) => syncsAfter(() => vi.advanceTimersByTime(time));
 
-  for (const [failing, status, delays] of [
-    ['/api/v1/user/getSubscribe', 429, [5000, 15_000, 60_000]],
-    [path, 429, [5000, 15_000, 60_000]],
-    [path, 502, [3000, 10_000]],
+  for (const [failing, status] of [
+    ['/api/v1/user/getSubscribe', 429],
+    [path, 429],
+    [path, 502],
   ] as const) {
     panel.recover();
-    panel.respond(failing, status, '');
+    panel.respond(failing, status, { message: 'Later' });
     await subscription.sync();
-    for (const delay of delays)
+    for (const delay of [3000, 15_000, 75_000])
       expect([await wait(delay - 1), await wait(1)], `${status} ${delay}`).toEqual([false, true]);
-    expect(await wait(day)).toBe(false);
   }
 
   await subscription.sync();

@@ -8,6 +8,7 @@ import {
   ownerKeyProvider,
   sessionRevisionProvider,
 } from '../state.ts';
+import { day } from '../util/interval.ts';
 import { removeProfilesExcept } from './app-profile.ts';
 import { hasRoom } from './disk-space.ts';
 import { runSync, type RunResult, type XbSyncOutcome } from './sync-run.ts';
@@ -105,7 +106,7 @@ class SessionSync {
       `[Subscription] sync stage=${result.stage} result=${outcome} ms=${Date.now() - start} retry=${this.#retries}`,
     );
     if (this.#ended.signal.aborted) return outcome;
-    if (outcome === 'failed') this.#scheduleRetry(result.retryDelays);
+    if (outcome === 'failed' && result.canRetry) this.#scheduleRetry();
     if (outcome === 'diskFull') this.#retryWhenRoom(result.missingRoom!);
     this.#access.set(isSyncingProvider, false);
     this.#access.set(isDiskFullProvider, outcome === 'diskFull');
@@ -129,9 +130,9 @@ class SessionSync {
     }
   }
 
-  #scheduleRetry(delays: readonly number[] = []): void {
-    const delay = delays[this.#retries];
-    if (delay !== undefined) this.#retryTimer = setTimeout(() => this.retryNow(), delay);
+  /** After 3 seconds, then 15, 75 and so on. */
+  #scheduleRetry(): void {
+    this.#retryTimer = setTimeout(() => this.retryNow(), Math.min(3000 * 5 ** this.#retries, day));
   }
 
   /** Looks at the disk only, so that waiting costs no traffic. */

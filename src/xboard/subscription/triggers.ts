@@ -10,17 +10,15 @@ import { createTokenStorage } from '../session/token-storage.ts';
 import {
   authStateProvider,
   bootstrapReadyProvider,
-  injectedRaceControllerProvider,
   moduleLifetimeProvider,
   ownerKeyProvider,
   sessionRevisionProvider,
 } from '../state.ts';
-import { day, isDue, minute } from '../util/interval.ts';
+import { day, isDue } from '../util/interval.ts';
 import { removeProfilesExcept } from './app-profile.ts';
 import { subscriptionServiceProvider } from './sync.ts';
 
 const lastResumeSyncProvider = holder<{ revision: number; time: number } | null>(null);
-const lastEndpointSyncProvider = holder<{ isVpn: boolean; time: number } | null>(null);
 
 const canSync = ({ get }: Access) =>
   get(bootstrapReadyProvider) && get(authStateProvider) === 'authenticated';
@@ -53,18 +51,7 @@ export const SubscriptionTriggers = {
 
   afterLogin: (access: Access) => syncAndRefresh(access),
   afterPayment: (access: Access) => syncAndRefresh(access),
-
-  /**
-   * At most once a minute on the same route. While calls fail on every endpoint, those of the sync change the endpoint
-   * again, and it would never end.
-   */
-  afterEndpointChange(access: Access): void {
-    const isVpn = access.get(injectedRaceControllerProvider)?.vpnActive ?? false;
-    const last = access.get(lastEndpointSyncProvider);
-    if (!canSync(access) || (last?.isVpn === isVpn && !isDue(last.time, minute))) return;
-    access.set(lastEndpointSyncProvider, { isVpn, time: Date.now() });
-    syncAndRefresh(access);
-  },
+  afterEndpointChange: (access: Access) => syncAndRefresh(access),
 
   /** The first race was won by the endpoint that the sync at start-up has used already. */
   afterEndpointConfirmed(access: Access): void {

@@ -59,12 +59,12 @@ test('the automatic check runs once in 24 hours, and not while an update is on o
   expect([await requestsAfter(1), await requestsAfter(day)]).toEqual([1, 0]);
 });
 
-test('a failed check fails over to another endpoint, unless the panel is overloaded', async () => {
+test('a failed check fails over to another endpoint, unless the panel itself says that it is overloaded', async () => {
   const { panel, updates, offerSecond } = await startApp();
   offerSecond();
-  panel.respond(feed, 429, '');
+  panel.respond(feed, 429, { message: 'Too Many Requests' });
   expect(await updates.check()).toMatchObject({ $kind: 'UpdateCheckFailed' });
-  panel.respond(feed, 403, '');
+  panel.respond(feed, 429, '');
   expect(await updates.check()).toMatchObject({ $kind: 'UpdateAvailable' });
 });
 

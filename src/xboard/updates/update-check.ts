@@ -2,7 +2,7 @@
 import { commonPrint } from '../../common/app-log.ts';
 import { action, Action } from '../../common/atoms.ts';
 import type { AppUpdateModel } from '../../panelkit/api/app-version.ts';
-import { XBoardException } from '../../panelkit/exceptions.ts';
+import { ApiException, XBoardException } from '../../panelkit/exceptions.ts';
 import { buildInfo } from '../config.ts';
 import { normalizeBaseUrl } from '../endpoints/bootstrap-document.ts';
 import {
@@ -129,7 +129,7 @@ class XbUpdateService extends Action {
       };
     } catch (error) {
       log(describe(String(error)));
-      const isRateLimited = error instanceof XBoardException && error.statusCode === 429;
+      const isRateLimited = error instanceof ApiException && error.statusCode === 429;
       return { ...failedAt(api), isRateLimited };
     }
   }
