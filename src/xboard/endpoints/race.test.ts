@@ -96,7 +96,7 @@ test('while no API endpoint responds, one search serves everybody, and asks less
   const calls = Promise.all([race.failOverApi(), race.failOverApi()]);
   expect(await probesWithin(3)).toBe('acb' + 'bacb');
   expect(await calls).toEqual([false, false]);
-  expect([(await probesWithin(57)).length, (await probesWithin(60)).length]).toEqual([11, 6]);
+  expect([(await probesWithin(57)).length, (await probesWithin(3600)).length]).toEqual([11, 63]);
 
   // A new call, such as after a tap, asks all of them.
   up.c = true;

@@ -183,19 +183,20 @@ export class EndpointRaceController {
 
   /** Asks one endpoint at a time, with growing pauses. */
   async #search(outage: ReturnType<typeof deferred<void>>): Promise<void> {
-    // It ends after seven minutes, because calls may work although no probe does.
-    for (let count = 0; count < 50 && outage === this.#outage && !this.#options.signal.aborted; count++) {
-      await withTimeout(outage.promise, () => {}, Math.min(500 * 1.25 ** count, 10_000));
+    for (let count = 0; outage === this.#outage && !this.#options.signal.aborted; count++) {
+      await withTimeout(outage.promise, () => {}, Math.min(500 * 1.25 ** count, minute));
       const urls = this.#apiUrls();
       const url = urls[count % urls.length]!;
       if (outage === this.#outage && (await this.#options.probe(url))) this.#setApi(url, true);
     }
-    if (outage === this.#outage) this.#endOutage();
   }
 
-  #endOutage(): void {
-    this.#outage?.resolve();
+  /** Call it when an API endpoint has responded, also to a call, because some respond to no probe. */
+  endOutage(): void {
+    if (!this.#outage) return;
+    this.#outage.resolve();
     this.#outage = null;
+    this.#options.retrySync();
   }
 
   #recordFailOver(): void {
@@ -206,7 +207,7 @@ export class EndpointRaceController {
     this.raceApi(true).catch(reportFailure);
   }
 
-  /** Call it for an endpoint that has responded. */
+  /** For an endpoint that has responded to a probe. */
   #setApi(url: string, isFailOver: boolean): void {
     if (url !== this.#currentApi && this.hasCandidates) {
       this.#currentApi = url;
@@ -214,9 +215,7 @@ export class EndpointRaceController {
       if (isFailOver) this.#recordFailOver();
       this.#options.onApiWinner(url, isFailOver);
     }
-    if (!this.#outage) return;
-    this.#endOutage();
-    this.#options.retrySync();
+    this.endOutage();
   }
 
   #setSubscription(url: string | null): void {

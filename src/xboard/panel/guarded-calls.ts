@@ -91,7 +91,9 @@ export class GuardedCalls {
     const endpoint = this.#get(apiEndpointProvider);
     const first = await this.#send(operation, call);
     const race = this.#get(injectedRaceControllerProvider);
-    if (first.ok || !race || !isEndpointFailure(first.error) || !this.isCurrent()) return first;
+    const hasResponded = first.ok || !isEndpointFailure(first.error);
+    if (hasResponded) race?.endOutage();
+    if (hasResponded || !race || !this.isCurrent()) return first;
     // A concurrent call may have moved on already. If only the current endpoint responds, it gets the second try.
     const isReachable = endpoint !== this.#get(apiEndpointProvider) || (await race.failOverApi());
     if (isReachable && mayRepeat(operation, first.error)) return this.#send(operation, call);

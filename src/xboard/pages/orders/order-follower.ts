@@ -11,7 +11,7 @@ import type { OrderDetail } from '../../panel/models.ts';
 import { success, unexpectedFailure, type XbDomainError, type XbResult } from '../../panel/results.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
 import { openOrderPrefix } from '../../session/account-preferences.ts';
-import { moduleLifetimeProvider, ownerKeyProvider } from '../../state.ts';
+import { injectedRaceControllerProvider, moduleLifetimeProvider, ownerKeyProvider } from '../../state.ts';
 import { SubscriptionTriggers } from '../../subscription/triggers.ts';
 import { day, minute } from '../../util/interval.ts';
 import { newestStatusProvider } from './known-status.ts';
@@ -96,6 +96,7 @@ class OrderFollower extends Action {
 
   /** Reads the open order now. Without a page it is polled for a day, and after that only until one read succeeds. */
   async #readOpenOrder(pause = shortestPause): Promise<void> {
+    await this.get(injectedRaceControllerProvider)?.recovery;
     const order = this.#openOrder;
     const hasEnded = this.get(moduleLifetimeProvider).signal.aborted;
     if (!order || hasEnded || document.visibilityState === 'hidden') return;
