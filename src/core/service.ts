@@ -6,7 +6,7 @@ import { textOf } from '../../values/record.ts';
 import { fromMilliseconds, type DateTime } from '../../values/time.ts';
 import { commonPrint } from '../common/app-log.ts';
 import { timestampId } from '../common/ids.ts';
-import { withTimeout } from '../common/timing.ts';
+import { nextFrame, withTimeout } from '../common/timing.ts';
 import { ActionRequest, ActionResult, type ActionMethod } from '../models/core-protocol.ts';
 import type { SharedState } from '../models/shared-state.ts';
 
@@ -62,7 +62,10 @@ class CoreConnection {
       () => this.timeoutListeners.forEach((listener) => listener()),
       responseTimeout,
     );
-    return typeof response === 'string' ? ActionResult.read(parseJson(response)) : null;
+    if (typeof response !== 'string') return null;
+    // Receiving a large configuration has used up this frame.
+    if (response.length > 256 * 1024) await nextFrame();
+    return ActionResult.read(parseJson(response));
   }
 
   /** Does nothing without a connection: the next connect sends the state. */
