@@ -96,7 +96,6 @@ class OrderFollower extends Action {
 
   /** Reads the open order now. Without a page it is polled for a day, and after that only until one read succeeds. */
   async #readOpenOrder(pause = shortestPause): Promise<void> {
-    await this.get(injectedRaceControllerProvider)?.recovery;
     const order = this.#openOrder;
     const hasEnded = this.get(moduleLifetimeProvider).signal.aborted;
     if (!order || hasEnded || document.visibilityState === 'hidden') return;
@@ -106,8 +105,11 @@ class OrderFollower extends Action {
     // Its page may have been left during the read. In either direction: the clock may have been wrong.
     const isOld = Math.abs(Date.now() - (this.#openOrder?.since ?? 0)) > pollingTime;
     if (hasPage || (isOld && ok)) return;
-    const nextPause = Math.min(2 * pause, longestPause);
-    this.#timer = setTimeout(() => void this.#readOpenOrder(nextPause), pause);
+    const readAgain = async () => {
+      await this.get(injectedRaceControllerProvider)?.recovery;
+      await this.#readOpenOrder(Math.min(2 * pause, longestPause));
+    };
+    this.#timer = setTimeout(() => void readAgain(), pause);
   }
 
   /** Everyone who asks while a read is in flight shares it. */
