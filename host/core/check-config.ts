@@ -114,16 +114,31 @@ function resolveReferences(config: Config, pins?: ReadonlyMap<string, string>) {
   const endOf = findEnds(config, known);
   const problems: Problem[] = [];
 
-  for (const { name, proxies, use } of config.groups) {
+  // Requests use the selected member, or else the first one.
+  const memberInUse = ({ name, proxies }: GroupEntry) =>
+    [pins?.get(name), proxies[0]].find((member = '') => proxies.includes(member) && known.has(member));
+  const isLost = (group: GroupEntry) => !memberInUse(group) && endOf(group.name) !== 'proxy';
+  const groupsByName = new Map(config.groups.map((group) => [group.name, group]));
+  // The loop also visits the names that it adds.
+  const inUse = new Set(config.rules.map(({ target }) => target));
+  for (const name of inUse) {
+    const group = groupsByName.get(name);
+    // Groups of the other types use any proxy that they have.
+    if (group && (group.type === 'select' || endOf(name) !== 'proxy')) inUse.add(memberInUse(group) ?? '');
+  }
+  const hasLostProxy = config.groups.some((group) => inUse.has(group.name) && isLost(group));
+
+  for (const group of config.groups) {
+    const { name, proxies, use } = group;
     const missing = [
       ...proxies.filter((member) => !known.has(member)).map((member) => `"${member}"`),
       ...use.filter((provider) => !proxyProviders.has(provider)).map((provider) => `provider "${provider}"`),
     ];
-    // Requests went through the selected member, or else through the first one.
-    const isThere = (member = '') => proxies.includes(member) && known.has(member);
-    const isLost = !isThere(pins?.get(name)) && !isThere(proxies[0]) && endOf(name) !== 'proxy';
     for (const [place, what] of missing.entries())
-      problems.push({ text: `proxy group "${name}": ${what} not found`, isFatal: isLost && place === 0 });
+      problems.push({
+        text: `proxy group "${name}": ${what} not found`,
+        isFatal: hasLostProxy && isLost(group) && place === 0,
+      });
   }
 
   const problemOf = ({ type, payload, target }: Rule) => {

@@ -61,9 +61,9 @@ rules: ["DOMAIN,a.test,Old", "DOMAIN,b.test,G", "RULE-SET,set,G", "MATCH,Old", "
 });
 
 test.each([
-  [`${group('proxies: [Old]')}\nrules: ["MATCH,P"]`, 'proxy group "G": "Old" not found'],
-  [group('proxies: [Old, DIRECT]'), 'proxy group "G": "Old" not found'],
-  [group('use: [sub]'), 'proxy group "G": provider "sub" not found'],
+  [`${group('proxies: [Old]')}\nrules: ["DOMAIN,a.test,G", "MATCH,P"]`, 'proxy group "G": "Old" not found'],
+  [`${group('proxies: [Old, DIRECT]')}\nrules: ["MATCH,G"]`, 'proxy group "G": "Old" not found'],
+  [`${group('use: [sub]')}\nrules: ["MATCH,G"]`, 'proxy group "G": provider "sub" not found'],
   [`${group('proxies: [P]')}\nrules: ["DOMAIN,a.test,G", "match,Old"]`, 'rule "MATCH,Old": "Old" not found'],
   ['rules: ["DOMAIN,a.test,Old", "MATCH,DIRECT"]', 'rule "DOMAIN,a.test,Old": "Old" not found'],
   [`${group('proxies: [DIRECT]')}\nrules: ["RULE-SET,set,P", "MATCH,G"]`, 'rule provider "set" not found'],
@@ -75,7 +75,7 @@ test('a set-up is refused with all groups to correct, and the first rule', () =>
   const groups = ['[Old, DIRECT]', '[DIRECT, Old]', '[A, Old, P]', '[A, REJECT]', '[Old, Older]'].map(
     (proxies, i) => `{ name: ${'ABCDE'[i]}, type: select, proxies: ${proxies} }`,
   );
-  const source = `${proxy}proxy-groups: [${groups.join()}]\nrules: ["DOMAIN,a.test,Old", "DOMAIN,b.test,Old", "MATCH,B"]`;
+  const source = `${proxy}proxy-groups: [${groups.join()}]\nrules: ["DOMAIN,a.test,Old", "DOMAIN,b.test,Old", "MATCH,A"]`;
   expect(() => readUsable(readDocument(source))).toThrow(
     /^proxy group "A": "Old" not found; proxy group "E": "Old" not found; rule "DOMAIN,a.test,Old": "Old" not found$/,
   );
@@ -92,8 +92,23 @@ test.each([
   expect(readUsable(readDocument(source)).leftOut).toContain('not found');
 });
 
+test.each([
+  ['select', 'US', true],
+  ['select', 'JP', false],
+  ['url-test', '', true],
+])('a region without nodes stops nobody who does not use it: %s, %s', (type, pick, isUsable) => {
+  const document = readDocument(`${proxy}rules: ["MATCH,G"]
+proxy-groups:
+  - { name: JP, type: select, proxies: [Old, DIRECT] }
+  - { name: US, type: select, proxies: [P] }
+  - { name: G, type: ${type}, proxies: [JP, US] }`);
+  const setUp = () => readUsable(document, new Map([['G', pick]])).leftOut;
+  if (isUsable) expect(setUp()).toBe('Left out: proxy group "JP": "Old" not found');
+  else expect(setUp).toThrow('proxy group "JP": "Old" not found');
+});
+
 test('a set-up leaves out a first member that was not in use', () => {
-  const document = readDocument(group('proxies: [Old, DIRECT]'));
+  const document = readDocument(`${group('proxies: [Old, DIRECT]')}\nrules: ["MATCH,G"]`);
   expect(readUsable(document, new Map([['G', 'DIRECT']])).leftOut).toContain('not found');
   for (const pick of ['Old', 'REJECT'])
     expect(() => readUsable(document, new Map([['G', pick]]))).toThrow('not found');

@@ -121,7 +121,7 @@ test('of the rules that cannot be evaluated, the first one for each target is un
 });
 
 test('a pattern that takes long to compile never matches', async () => {
-  const line = `DOMAIN-REGEX,${'ab|'.repeat(4000)}host,X`;
+  const line = `DOMAIN-REGEX,${'ab|'.repeat(20_000)}host,X`;
   expect(await targetOf([line], {})).toMatchObject({ target: null, skipped: ['its pattern is too long'] });
 });
 

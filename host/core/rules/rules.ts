@@ -159,7 +159,7 @@ const timeLimit = 500;
 const maxWays = 20_000;
 
 /** Longer patterns could keep the core busy for seconds. */
-const maxPatternLength = 10_000;
+const maxPatternLength = 50_000;
 
 const rangeTypes = new Set(['IP-CIDR', 'IP-CIDR6', 'SRC-IP-CIDR']);
 /** Unsupported rules about the client's program, user or network: no request that arrives here has any of these. */
