@@ -94,18 +94,32 @@ test('while no API endpoint responds, one search serves everybody, and asks less
     return probed.splice(0).join('');
   };
   const calls = Promise.all([race.failOverApi(), race.failOverApi()]);
-  expect(await probesWithin(3)).toBe('acb' + 'bacb');
+  expect(await probesWithin(3)).toBe('acb' + 'bb' + 'acb');
   expect(await calls).toEqual([false, false]);
-  expect([(await probesWithin(57)).length, (await probesWithin(3600)).length]).toEqual([11, 63]);
+  expect([(await probesWithin(57)).length, (await probesWithin(3600)).length]).toEqual([16, 34]);
 
   // A new call, such as after a tap, asks all of them.
   up.c = true;
-  const { recovery } = race;
+  const end = race.outageEnd();
   expect(await race.failOverApi()).toBe(true);
-  await recovery;
-  expect([race.currentApi, race.recovery, events.at(-1)]).toEqual(['c', null, 'retry']);
+  await end;
+  expect([race.currentApi, race.isOutage, events.at(-1)]).toEqual(['c', false, 'retry']);
   probed.length = 0;
   expect(await probesWithin(60)).toBe('');
+});
+
+test('what waits for the end of an outage goes on after a minute, because some endpoints respond to no probe', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { race } = setUp('ab');
+  void race.failOverApi();
+  await vi.advanceTimersByTimeAsync(3000);
+  const hasGoneOn = vi.fn();
+  void race.outageEnd().then(hasGoneOn);
+  await vi.advanceTimersByTimeAsync(59_999);
+  expect(hasGoneOn).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(hasGoneOn).toHaveBeenCalled();
 });
 
 test('a failed call is also sent again if there are no candidates and the only endpoint responds', async () => {

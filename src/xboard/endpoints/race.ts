@@ -6,6 +6,9 @@ import { minute } from '../util/interval.ts';
 import type { BootstrapEndpoint } from './bootstrap-document.ts';
 
 type Endpoints = readonly BootstrapEndpoint[];
+type Address = Pick<BootstrapEndpoint, 'url'>;
+/** Its promise resolves with true when it has ended. `start` is a `performance.now()`. */
+type Outage = ReturnType<typeof deferred<true>> & { readonly start: number };
 
 export interface RaceOptions {
   /** Whether the endpoint responds. Never rejects. */
@@ -41,7 +44,7 @@ export class EndpointRaceController {
   #raceAttempts = 0;
   #failOver: Promise<boolean> | null = null;
   /** Exists while no API endpoint responds. */
-  #outage: ReturnType<typeof deferred<void>> | null = null;
+  #outage: Outage | null = null;
   #failOverTimes: number[] = [];
 
   #subscriptionCandidates: Endpoints = [];
@@ -62,9 +65,19 @@ export class EndpointRaceController {
     return this.#apiCandidates.length > 0;
   }
 
-  /** Null unless no API endpoint responds. What repeats by itself waits for it, so that an outage is not made worse. */
-  get recovery(): Promise<void> | null {
-    return this.#outage?.promise ?? null;
+  /** Whether no API endpoint responds. */
+  get isOutage(): boolean {
+    return this.#outage !== null;
+  }
+
+  /**
+   * What repeats by itself waits for this, so that an outage is not made worse. Not for ever, because some endpoints respond
+   * to calls, but to no probe: for a minute, or later for four times as long as the outage has lasted.
+   */
+  async outageEnd(): Promise<void> {
+    if (!this.#outage) return;
+    const age = performance.now() - this.#outage.start;
+    await withTimeout(this.#outage.promise, () => {}, Math.max(minute, 4 * age));
   }
 
   get vpnActive(): boolean {
@@ -127,9 +140,8 @@ export class EndpointRaceController {
   async failOverApi(): Promise<boolean> {
     this.#failOver ??= this.#tryApis().finally(() => (this.#failOver = null));
     if (await this.#failOver) return true;
-    if (!this.#outage) void this.#search((this.#outage = deferred()));
-    const hasRecovered = this.#outage.promise.then(() => true);
-    return withTimeout(hasRecovered, () => false, patience);
+    if (!this.#outage) void this.#search((this.#outage = { ...deferred(), start: performance.now() }));
+    return withTimeout(this.#outage.promise, () => false, patience);
   }
 
   /** In the order in which a download should try them. */
@@ -159,42 +171,44 @@ export class EndpointRaceController {
     return this.#firstToRespond(others.length > 0 ? others : preferred);
   }
 
-  #firstToRespond(endpoints: Endpoints): Promise<string | null> {
-    return Promise.any(endpoints.map(({ url }) => this.#probe(url))).catch(() => null);
+  #firstToRespond(endpoints: readonly Address[]): Promise<string | null> {
+    return Promise.any(endpoints.map(this.#probe)).catch(() => null);
   }
 
-  readonly #probe = async (url: string): Promise<string> => {
+  readonly #probe = async ({ url }: Address): Promise<string> => {
     if (await this.#options.probe(url)) return url;
     throw new Error('No response');
   };
 
-  /** The one in use comes first. */
-  #apiUrls(): string[] {
-    const candidates = this.#tiers(this.#apiCandidates).flat();
-    return [...new Set([this.#options.apiInUse(), ...candidates.map(({ url }) => url)])];
+  /** The one in use comes last. */
+  #apis(): Address[] {
+    const inUse = { url: this.#options.apiInUse() };
+    const others = this.#tiers(this.#apiCandidates).flat();
+    return [...others.filter(({ url }) => url !== inUse.url), inUse];
   }
 
   async #tryApis(): Promise<boolean> {
-    const [inUse = '', ...others] = this.#apiUrls();
-    const winner = await firstToSucceed([...others, inUse], this.#probe).catch(() => null);
+    const winner = await firstToSucceed(this.#apis(), this.#probe).catch(() => null);
     if (winner !== null) this.#setApi(winner, true);
     return winner !== null;
   }
 
-  /** Asks one endpoint at a time, with growing pauses. */
-  async #search(outage: ReturnType<typeof deferred<void>>): Promise<void> {
-    for (let count = 0; outage === this.#outage && !this.#options.signal.aborted; count++) {
-      await withTimeout(outage.promise, () => {}, Math.min(500 * 1.25 ** count, minute));
-      const urls = this.#apiUrls();
-      const url = urls[count % urls.length]!;
-      if (outage === this.#outage && (await this.#options.probe(url))) this.#setApi(url, true);
+  /** Asks the endpoint in use, and each third time all of them, with growing pauses. */
+  async #search(outage: Outage): Promise<void> {
+    for (let count = 1; ; count++) {
+      const pause = Math.min(400 * 1.3 ** count, 5 * minute);
+      if (await withTimeout(outage.promise, () => this.#options.signal.aborted, pause)) return;
+      // Not awaited, because an unresponsive endpoint must not delay the next round.
+      void this.#firstToRespond(this.#apis().slice(count % 3 === 0 ? 0 : -1)).then((winner) => {
+        if (winner !== null && outage === this.#outage) this.#setApi(winner, true);
+      });
     }
   }
 
   /** Call it when an API endpoint has responded, also to a call, because some respond to no probe. */
   endOutage(): void {
     if (!this.#outage) return;
-    this.#outage.resolve();
+    this.#outage.resolve(true);
     this.#outage = null;
     this.#options.retrySync();
   }

@@ -82,12 +82,12 @@ test.each([
 
 test('while no endpoint responds, a failed load waits for one', async () => {
   const { store, loads, finish } = watchValue();
-  const recovery = deferred();
-  store.set(injectedRaceControllerProvider, { recovery: recovery.promise } as never);
+  const outage = deferred();
+  store.set(injectedRaceControllerProvider, { outageEnd: () => outage.promise } as never);
   await finish(0, broken);
   await vi.runAllTimersAsync();
   expect(loads).toHaveLength(1);
-  recovery.resolve();
+  outage.resolve();
   await vi.runAllTimersAsync();
   expect(loads).toHaveLength(2);
 });

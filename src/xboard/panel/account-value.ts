@@ -101,7 +101,7 @@ class Loader<T> {
     else set(this.state, ({ value }) => ({ status: 'rejected', value, reason: result.error }));
     this.#dropIfUnwatched();
     const repeat = async () => {
-      await get(injectedRaceControllerProvider)?.recovery;
+      await get(injectedRaceControllerProvider)?.outageEnd();
       if (this.#isWatched && isWanted()) await this.#run(retries + 1);
     };
     if (!result.ok && this.options.retry && retries < maxRetries)

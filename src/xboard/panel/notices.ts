@@ -17,7 +17,7 @@ export const noticeStateProvider = accountValue(
     const ownerKey = get(ownerKeyProvider);
     const result = await get(xboardServiceProvider).getNotices();
     // During an outage they are not missing, but come later.
-    if (!result.ok && get(injectedRaceControllerProvider)?.recovery) return result;
+    if (!result.ok && get(injectedRaceControllerProvider)?.isOutage) return result;
     if (!ownerKey || !result.ok || result.value.length === 0) return noNotices;
     const marks = parseMarks(await preferences.get(marksKey(ownerKey)));
     const isUnread = ({ id, updatedAt }: XbNotice) => (marks.get(String(id)) ?? -Infinity) < updatedAt;

@@ -211,12 +211,12 @@ test('a failure that may pass is retried after growing delays, or at once on req
   const { panel, store, subscription, path } = await startSynced();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const syncsAfter = async (step: () => unknown) => {
-    step();
+    await step();
     const hasStarted = store.get(isSyncingProvider);
     if (hasStarted) await subscription.sync();
     return hasStarted;
   };
-  const wait = (time: number) => syncsAfter(() => vi.advanceTimersByTime(time));
+  const wait = (time: number) => syncsAfter(() => vi.advanceTimersByTimeAsync(time));
 
   for (const [failing, status] of [
     ['/api/v1/user/getSubscribe', 429],

@@ -132,7 +132,12 @@ class SessionSync {
 
   /** After 3 seconds, then 15, 75 and so on. */
   #scheduleRetry(): void {
-    this.#retryTimer = setTimeout(() => this.retryNow(), Math.min(3000 * 5 ** this.#retries, day));
+    const delay = Math.min(3000 * 5 ** this.#retries, day);
+    const retry = async () => {
+      await this.#access.get(injectedRaceControllerProvider)?.outageEnd();
+      if (timer === this.#retryTimer) this.retryNow();
+    };
+    const timer = (this.#retryTimer = setTimeout(() => void retry(), delay));
   }
 
   /** Looks at the disk only, so that waiting costs no traffic. */

@@ -106,7 +106,7 @@ class OrderFollower extends Action {
     const isOld = Math.abs(Date.now() - (this.#openOrder?.since ?? 0)) > pollingTime;
     if (hasPage || (isOld && ok)) return;
     const readAgain = async () => {
-      await this.get(injectedRaceControllerProvider)?.recovery;
+      await this.get(injectedRaceControllerProvider)?.outageEnd();
       await this.#readOpenOrder(Math.min(2 * pause, longestPause));
     };
     this.#timer = setTimeout(() => void readAgain(), pause);
