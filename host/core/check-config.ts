@@ -114,22 +114,19 @@ function resolveReferences(config: Config, pins?: ReadonlyMap<string, string>) {
   const endOf = findEnds(config, known);
   const problems: Problem[] = [];
 
-  // Requests use the selected member, or else the first one.
-  const memberInUse = ({ name, proxies }: GroupEntry) =>
-    [pins?.get(name), proxies[0]].find((member = '') => proxies.includes(member) && known.has(member));
-  const isLost = (group: GroupEntry) => !memberInUse(group) && endOf(group.name) !== 'proxy';
   const groupsByName = new Map(config.groups.map((group) => [group.name, group]));
-  // The loop also visits the names that it adds.
-  const inUse = new Set(config.rules.map(({ target }) => target));
-  for (const name of inUse) {
+  // Requests use the selected member, or else the first one.
+  const isLost = (name: string): boolean => {
     const group = groupsByName.get(name);
-    // Groups of the other types use any proxy that they have.
-    if (group && (group.type === 'select' || endOf(name) !== 'proxy')) inUse.add(memberInUse(group) ?? '');
-  }
-  const hasLostProxy = config.groups.some((group) => inUse.has(group.name) && isLost(group));
+    if (!group || endOf(name) === 'proxy') return !known.has(name);
+    const { proxies } = group;
+    return ![pins?.get(name), proxies[0]].some((member = '') => proxies.includes(member) && !isLost(member));
+  };
+  // What nobody uses stops nobody.
+  const lost = new Set(config.groups.map(({ name }) => name).filter(isLost));
+  const hasLostProxy = config.rules.some(({ target }) => lost.has(target));
 
-  for (const group of config.groups) {
-    const { name, proxies, use } = group;
+  for (const { name, proxies, use } of config.groups) {
     const missing = [
       ...proxies.filter((member) => !known.has(member)).map((member) => `"${member}"`),
       ...use.filter((provider) => !proxyProviders.has(provider)).map((provider) => `provider "${provider}"`),
@@ -137,7 +134,7 @@ function resolveReferences(config: Config, pins?: ReadonlyMap<string, string>) {
     for (const [place, what] of missing.entries())
       problems.push({
         text: `proxy group "${name}": ${what} not found`,
-        isFatal: hasLostProxy && isLost(group) && place === 0,
+        isFatal: hasLostProxy && lost.has(name) && place === 0,
       });
   }
 

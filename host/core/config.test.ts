@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { checkProfile, readUsable } from './check-config.ts';
 import { readConfig, readDocument } from './config.ts';
 import { filterPattern } from './filter-pattern.ts';
-import { checkFilters } from './proxies.ts';
+import { checkFilters, Delays, Proxies } from './proxies.ts';
 
 const proxy = 'proxies: [{ name: P, type: ss }]\n';
 const group = (rest: string) => `${proxy}proxy-groups: [{ name: G, type: select, ${rest} }]`;
@@ -93,18 +93,23 @@ test.each([
 });
 
 test.each([
-  ['select', 'US', true],
-  ['select', 'JP', false],
-  ['url-test', '', true],
-])('a region without nodes stops nobody who does not use it: %s, %s', (type, pick, isUsable) => {
-  const document = readDocument(`${proxy}rules: ["MATCH,G"]
+  ['[JP, US, DIRECT]', '', 'P'],
+  ['[JP, US, DIRECT]', 'JP', 'P'],
+  ['[Old, JP, US]', '', 'P'],
+  ['[DIRECT, JP]', '', 'DIRECT'],
+  ['[DIRECT, JP]', 'JP', 'REJECT'],
+  ['[JP, DIRECT]', 'DIRECT', 'DIRECT'],
+  ['[JP, DIRECT]', '', null],
+])('a region has lost its nodes: requests for a group %s with "%s" selected use %s', (proxies, pick, end) => {
+  const document = readDocument(`${proxy}rules: ["DOMAIN,a.test,G", "MATCH,P"]
 proxy-groups:
   - { name: JP, type: select, proxies: [Old, DIRECT] }
   - { name: US, type: select, proxies: [P] }
-  - { name: G, type: ${type}, proxies: [JP, US] }`);
-  const setUp = () => readUsable(document, new Map([['G', pick]])).leftOut;
-  if (isUsable) expect(setUp()).toBe('Left out: proxy group "JP": "Old" not found');
-  else expect(setUp).toThrow('proxy group "JP": "Old" not found');
+  - { name: G, type: select, proxies: ${proxies} }`);
+  const pins = new Map(pick ? [['G', pick]] : []);
+  const setUp = () => new Proxies(readUsable(document, pins).config, () => [], new Delays(), pins, '');
+  if (end === null) expect(setUp).toThrow('proxy group "JP": "Old" not found');
+  else expect(setUp().follow('G').proxy.name).toBe(end);
 });
 
 test('a set-up leaves out a first member that was not in use', () => {

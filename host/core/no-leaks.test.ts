@@ -148,7 +148,7 @@ test('a fallback group uses DIRECT once the test of its proxy has failed, and fo
   delays.set('url', 'DIRECT', 5);
   delays.set('url', 'V', -1);
   delays.set('url', 'REJECT', -1);
-  expect(used()).toEqual(['P', 'V', 'Empty', 'Lost']);
+  expect(used()).toEqual(['P', 'V', 'REJECT', 'REJECT']);
   delays.set('url', 'P', -1);
-  expect(used()).toEqual(['DIRECT', 'V', 'Empty', 'Lost']);
+  expect(used()).toEqual(['DIRECT', 'V', 'REJECT', 'REJECT']);
 });

@@ -181,19 +181,20 @@ export class Proxies {
   }
 
   /**
-   * A group uses the selected member, or else one that depends on its type. If the selected or the first member is gone,
-   * another proxy takes its place. Returns null if there is none: DIRECT never takes the place of a proxy.
+   * A group uses the selected member, or else one that depends on its type. If the selected or the first member is gone, or
+   * leads to a missing proxy, another proxy takes its place. Returns null if there is none: DIRECT never does.
    */
   #memberOf(group: GroupEntry, host: string, choices: Choices): string | null {
     const { name, type, url, proxies } = group;
     const all = this.#members.get(name)!;
     const pin = type === 'load-balance' ? undefined : this.#pins.get(name);
-    if (pin && all.includes(pin)) return pin;
     const endOf = (member: string) => this.#endOf(member, host, choices);
-    const isFirstGone = proxies.length > 0 && proxies[0] !== all[0];
+    if (pin && all.includes(pin) && endOf(pin) !== missing) return pin;
+    const isFirstGone = proxies.length > 0 && (proxies[0] !== all[0] || endOf(proxies[0]!) === missing);
     // An old selection does not matter in a group that the profile now defines only with DIRECT and REJECT.
     const isGone = pin ? includesOthers(group) || !proxies.every(isBuiltIn) : isFirstGone;
-    const members = isGone ? all.filter((member) => isForProxy(endOf(member))) : all;
+    const isProxy = (member: string) => isForProxy(endOf(member)) && endOf(member) !== missing;
+    const members = isGone ? all.filter(isProxy) : all;
     if (members.length === 0) return null;
     const testUrl = url || this.#testUrl;
     const delay = (member: string) => this.#delays.get(testUrl, endOf(member).name);
