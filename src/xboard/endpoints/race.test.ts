@@ -81,7 +81,7 @@ test('a failed call waits for a network that is away for two seconds', async () 
   expect(await call).toBe(true);
 });
 
-test('while no API endpoint responds, one search serves everybody, and asks less and less', async () => {
+test('while no API endpoint responds, one search with growing pauses serves everybody', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { race, up, probed, events } = setUp('abc');
@@ -96,7 +96,7 @@ test('while no API endpoint responds, one search serves everybody, and asks less
   const calls = Promise.all([race.failOverApi(), race.failOverApi()]);
   expect(await probesWithin(3)).toBe('acb' + 'bb' + 'acb');
   expect(await calls).toEqual([false, false]);
-  expect([(await probesWithin(57)).length, (await probesWithin(3600)).length]).toEqual([16, 34]);
+  expect([(await probesWithin(57)).length, (await probesWithin(3600)).length]).toEqual([12, 400]);
 
   // A new call, such as after a tap, asks all of them.
   up.c = true;

@@ -7,8 +7,8 @@ import type { BootstrapEndpoint } from './bootstrap-document.ts';
 
 type Endpoints = readonly BootstrapEndpoint[];
 type Address = Pick<BootstrapEndpoint, 'url'>;
-/** Its promise resolves with true when it has ended. `start` is a `performance.now()`. */
-type Outage = ReturnType<typeof deferred<true>> & { readonly start: number };
+/** Its promise resolves when it has ended. `start` is a `performance.now()`. */
+type Outage = ReturnType<typeof deferred<void>> & { readonly start: number };
 
 export interface RaceOptions {
   /** Whether the endpoint responds. Never rejects. */
@@ -33,6 +33,9 @@ const failOverWindow = 30 * minute;
  */
 const patience = 3000;
 
+/** Between two rounds of the search for an API endpoint. A phone that is taken out may have a network only after seconds. */
+const longestPause = 15_000;
+
 export class EndpointRaceController {
   readonly #options: RaceOptions;
   readonly #ready = deferred();
@@ -42,7 +45,7 @@ export class EndpointRaceController {
   #apiCandidates: Endpoints = [];
   #currentApi: string | null = null;
   #raceAttempts = 0;
-  #failOver: Promise<boolean> | null = null;
+  #failOver: Promise<void> | null = null;
   /** Exists while no API endpoint responds. */
   #outage: Outage | null = null;
   #failOverTimes: number[] = [];
@@ -138,10 +141,9 @@ export class EndpointRaceController {
    * callers share one run.
    */
   async failOverApi(): Promise<boolean> {
-    this.#failOver ??= this.#tryApis().finally(() => (this.#failOver = null));
-    if (await this.#failOver) return true;
-    if (!this.#outage) void this.#search((this.#outage = { ...deferred(), start: performance.now() }));
-    return withTimeout(this.#outage.promise, () => false, patience);
+    await (this.#failOver ??= this.#tryApis().finally(() => (this.#failOver = null)));
+    if (this.#outage) await withTimeout(this.#outage.promise, () => {}, patience);
+    return !this.#outage;
   }
 
   /** In the order in which a download should try them. */
@@ -187,17 +189,19 @@ export class EndpointRaceController {
     return [...others.filter(({ url }) => url !== inUse.url), inUse];
   }
 
-  async #tryApis(): Promise<boolean> {
+  async #tryApis(): Promise<void> {
     const winner = await firstToSucceed(this.#apis(), this.#probe).catch(() => null);
     if (winner !== null) this.#setApi(winner, true);
-    return winner !== null;
+    else if (!this.#outage) void this.#search((this.#outage = { ...deferred(), start: performance.now() }));
   }
 
   /** Asks the endpoint in use, and each third time all of them, with growing pauses. */
   async #search(outage: Outage): Promise<void> {
     for (let count = 1; ; count++) {
-      const pause = Math.min(400 * 1.3 ** count, 5 * minute);
-      if (await withTimeout(outage.promise, () => this.#options.signal.aborted, pause)) return;
+      await withTimeout(outage.promise, () => {}, Math.min(400 * 1.4 ** count, longestPause));
+      if (outage !== this.#outage || this.#options.signal.aborted) return;
+      // A return to the app starts a race.
+      if (globalThis.document?.visibilityState === 'hidden') continue;
       // Not awaited, because an unresponsive endpoint must not delay the next round.
       void this.#firstToRespond(this.#apis().slice(count % 3 === 0 ? 0 : -1)).then((winner) => {
         if (winner !== null && outage === this.#outage) this.#setApi(winner, true);
@@ -208,7 +212,7 @@ export class EndpointRaceController {
   /** Call it when an API endpoint has responded, also to a call, because some respond to no probe. */
   endOutage(): void {
     if (!this.#outage) return;
-    this.#outage.resolve(true);
+    this.#outage.resolve();
     this.#outage = null;
     this.#options.retrySync();
   }

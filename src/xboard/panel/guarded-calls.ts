@@ -46,6 +46,12 @@ function mayRepeat(operation: Operation, error: XbDomainError): boolean {
   return /^(get|checkCoupon$)/.test(operation) || !isOutcomeUnknown(error);
 }
 
+/**
+ * In milliseconds. A call that fails sooner is sent again even if no endpoint responds to a probe: some respond to none, or
+ * only after seconds.
+ */
+const quickFailure = 5000;
+
 /** Calls for the session that is current when this is created. Once that has ended, they return `sessionEndedFailure`. */
 export class GuardedCalls {
   readonly #get: Access['get'];
@@ -89,14 +95,16 @@ export class GuardedCalls {
     call: (sdk: XBoardSDK) => Promise<XbResult<T>>,
   ): Promise<XbResult<T>> {
     const endpoint = this.#get(apiEndpointProvider);
+    const start = performance.now();
     const first = await this.#send(operation, call);
     const race = this.#get(injectedRaceControllerProvider);
     const hasResponded = first.ok || !isEndpointFailure(first.error);
     if (hasResponded) race?.endOutage();
     if (hasResponded || !race || !this.isCurrent()) return first;
+    const wasQuick = performance.now() - start < quickFailure;
     // A concurrent call may have moved on already. If only the current endpoint responds, it gets the second try.
     const isReachable = endpoint !== this.#get(apiEndpointProvider) || (await race.failOverApi());
-    if (isReachable && mayRepeat(operation, first.error)) return this.#send(operation, call);
+    if ((isReachable || wasQuick) && mayRepeat(operation, first.error)) return this.#send(operation, call);
     return this.isCurrent() ? first : sessionEndedFailure;
   }
 

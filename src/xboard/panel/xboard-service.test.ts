@@ -90,15 +90,27 @@ test('a login is sent to another endpoint if nobody has responded, but not if th
   expect(counts()).toEqual([1, 2]);
 });
 
-test('a call whose endpoint sends a page with status 429 is sent to another one, if any responds', async () => {
-  const { service, store, current, spare } = await startWithSpare();
+test('a call whose endpoint sends a page with status 429 is sent to another one', async () => {
+  const { service, current, spare } = await startWithSpare();
   current.respond('*', 429, page);
-  const failOver = vi.spyOn(store.get(injectedRaceControllerProvider)!, 'failOverApi');
-  failOver.mockResolvedValueOnce(false);
-  expect(errorOf(await service.getPlans()).$kind).toBe('XbNetwork');
   expect(await service.getPlans()).toMatchObject({ ok: true });
   const plans = '/api/v1/user/plan/fetch';
-  expect([current, spare].map((panel) => panel.received(plans).length)).toEqual([2, 1]);
+  expect([current, spare].map((panel) => panel.received(plans).length)).toEqual([1, 1]);
+});
+
+test.each([
+  ['quickly', 0, 6],
+  ['slowly', 1500, 3],
+])('while no endpoint responds to a probe, a read that fails %s', async (_how, step, count) => {
+  let time = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (time += step));
+  onTestFinished(() => void vi.restoreAllMocks());
+  skipBackoff();
+  const { service, store, current } = await startWithSpare();
+  vi.spyOn(store.get(injectedRaceControllerProvider)!, 'failOverApi').mockResolvedValue(false);
+  current.respond('*', 502, '');
+  expect(errorOf(await service.getPlans()).$kind).toBe('XbNetwork');
+  expect(current.received('/api/v1/user/plan/fetch')).toHaveLength(count);
 });
 
 test('a read is repeated on another endpoint after a network failure, but not after a rejection', async () => {
