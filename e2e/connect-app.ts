@@ -27,7 +27,7 @@ export const profileText = (name: string) => `
 proxies: [{ name: ${name}, type: http, server: 127.0.0.1, port: 1 }]
 proxy-groups: [{ name: Proxy, type: select, proxies: [${name}, DIRECT] }]
 rules: ["MATCH,DIRECT"]`;
-export const invalidText = 'proxy-groups: [{ name: X, type: select, proxies: [Nope] }]';
+export const invalidText = 'proxy-groups: [{ name: X, type: select, proxies: [Nope] }]\nrules: ["MATCH,X"]';
 
 export const portInUse = (port: number) =>
   `Port ${port} is in use. Close the app that uses it, or choose another port in the settings.`;
