@@ -111,20 +111,22 @@ export const knownNames = ({ proxies, groups }: Config): ReadonlySet<string> =>
 function resolveReferences(config: Config, pins?: ReadonlyMap<string, string>) {
   const { proxyProviders, ruleProviders } = config;
   const known = knownNames(config);
-  const endOf = findEnds(config, known);
+  const groupsByName = new Map(config.groups.map((group) => [group.name, group]));
+  const endOf = findEnds(config, known, groupsByName);
   const problems: Problem[] = [];
 
-  const groupsByName = new Map(config.groups.map((group) => [group.name, group]));
-  // Requests use the selected member, or else the first one.
+  // Remembered, because groups may lead to each other in many ways.
+  const lost = new Map<string, boolean>();
   const isLost = (name: string): boolean => {
     const group = groupsByName.get(name);
     if (!group || endOf(name) === 'proxy') return !known.has(name);
-    const { proxies } = group;
-    return ![pins?.get(name), proxies[0]].some((member = '') => proxies.includes(member) && !isLost(member));
+    // Requests use the selected member, or else the first one.
+    const isThere = (member = '') => group.proxies.includes(member) && !isLost(member);
+    if (!lost.has(name)) lost.set(name, !isThere(pins?.get(name)) && !isThere(group.proxies[0]));
+    return lost.get(name)!;
   };
   // What nobody uses stops nobody.
-  const lost = new Set(config.groups.map(({ name }) => name).filter(isLost));
-  const hasLostProxy = config.rules.some(({ target }) => lost.has(target));
+  const hasLostProxy = config.rules.some(({ target }) => groupsByName.has(target) && isLost(target));
 
   for (const { name, proxies, use } of config.groups) {
     const missing = [
@@ -134,7 +136,7 @@ function resolveReferences(config: Config, pins?: ReadonlyMap<string, string>) {
     for (const [place, what] of missing.entries())
       problems.push({
         text: `proxy group "${name}": ${what} not found`,
-        isFatal: hasLostProxy && lost.has(name) && place === 0,
+        isFatal: hasLostProxy && place === 0 && isLost(name),
       });
   }
 
@@ -163,12 +165,15 @@ function resolveReferences(config: Config, pins?: ReadonlyMap<string, string>) {
 type End = 'proxy' | 'direct' | 'reject';
 
 /** Returns a function that tells where requests for a name can end: in a proxy if there is one, or else directly. */
-function findEnds({ proxies, groups, proxyProviders }: Config, known: ReadonlySet<string>) {
+function findEnds(
+  { proxies, proxyProviders }: Config,
+  known: ReadonlySet<string>,
+  groupsByName: ReadonlyMap<string, GroupEntry>,
+) {
   const ends = new Map<string, End>([
     ...builtIn.map((name) => [name, name === 'DIRECT' ? 'direct' : 'reject'] as const),
     ...proxies.map(({ name, type }) => [name, type === 'direct' ? 'direct' : 'proxy'] as const),
   ]);
-  const groupsByName = new Map(groups.map((group) => [group.name, group]));
   const endOf = (name: string): End => {
     const group = groupsByName.get(name);
     // A missing name was that of a proxy, or of a group with some.

@@ -112,6 +112,18 @@ proxy-groups:
   else expect(setUp().follow('G').proxy.name).toBe(end);
 });
 
+test('nested groups that have lost their proxy are checked at once, whatever is selected', () => {
+  const groups = Array.from({ length: 28 }, (_, i) => ({
+    name: `G${i}`,
+    type: 'select',
+    proxies: [`G${i + 1}`, 'DIRECT'],
+  }));
+  const pins = new Map(groups.map(({ name, proxies }) => [name, proxies[0]!]));
+  const start = performance.now();
+  expect(() => readUsable({ 'proxy-groups': groups, rules: ['MATCH,G0'] }, pins)).toThrow('"G28" not found');
+  expect(performance.now() - start).toBeLessThan(5000);
+});
+
 test('a set-up leaves out a first member that was not in use', () => {
   const document = readDocument(`${group('proxies: [Old, DIRECT]')}\nrules: ["MATCH,G"]`);
   expect(readUsable(document, new Map([['G', 'DIRECT']])).leftOut).toContain('not found');

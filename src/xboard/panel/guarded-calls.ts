@@ -98,9 +98,7 @@ export class GuardedCalls {
     const start = performance.now();
     const first = await this.#send(operation, call);
     const race = this.#get(injectedRaceControllerProvider);
-    const hasResponded = first.ok || !isEndpointFailure(first.error);
-    if (hasResponded) race?.endOutage();
-    if (hasResponded || !race || !this.isCurrent()) return first;
+    if (first.ok || !isEndpointFailure(first.error) || !race || !this.isCurrent()) return first;
     const wasQuick = performance.now() - start < quickFailure;
     // A concurrent call may have moved on already. If only the current endpoint responds, it gets the second try.
     const isReachable = endpoint !== this.#get(apiEndpointProvider) || (await race.failOverApi());
@@ -112,6 +110,7 @@ export class GuardedCalls {
     if (!this.#sdk) return unexpectedFailure(operation, '认证服务未就绪');
     if (!this.isCurrent()) return sessionEndedFailure;
     const result = await call(this.#sdk).catch((error: unknown) => failureOf(error, operation));
+    if (result.ok || !isEndpointFailure(result.error)) this.#get(injectedRaceControllerProvider)?.endOutage();
     // An expired login has ended the session itself, and the caller should learn why.
     const hasExpired = !result.ok && result.error.$kind === 'XbUnauthorized';
     return hasExpired || this.isCurrent() ? result : sessionEndedFailure;

@@ -113,6 +113,17 @@ test.each([
   expect(current.received('/api/v1/user/plan/fetch')).toHaveLength(count);
 });
 
+test('an outage ends with the second try of a call, also if the endpoint responds to no probe', async () => {
+  skipBackoff();
+  const { service, store, current } = await startWithSpare();
+  const race = store.get(injectedRaceControllerProvider)!;
+  vi.spyOn(race, 'failOverApi').mockResolvedValue(false);
+  const endOutage = vi.spyOn(race, 'endOutage');
+  current.fail('/api/v1/user/plan/fetch', 'server-error', 3);
+  expect(await service.getPlans()).toMatchObject({ ok: true });
+  expect(endOutage).toHaveBeenCalledOnce();
+});
+
 test('a read is repeated on another endpoint after a network failure, but not after a rejection', async () => {
   const { service, store, current, spare } = await startWithSpare();
   expect(errorOf(await service.getOrder('unknown'))).toMatchObject({ $kind: 'XbBusiness' });
