@@ -80,19 +80,22 @@ test.each([
   },
 );
 
-test('while no endpoint responds, a failed load waits for one', async () => {
-  const { store, loads, finish } = watchValue();
-  const outage = deferred();
-  store.set(injectedRaceControllerProvider, { outageEnd: () => outage.promise } as never);
-  await finish(0, broken);
-  await vi.runAllTimersAsync();
-  expect(loads).toHaveLength(1);
-  outage.resolve();
-  await vi.runAllTimersAsync();
-  expect(loads).toHaveLength(2);
-});
+test.each([true, false])(
+  'while no endpoint responds, a failed load waits for one, with `retry` %s',
+  async (retry) => {
+    const { store, loads, finish } = watchValue({ retry });
+    const outage = deferred();
+    store.set(injectedRaceControllerProvider, { isOutage: true, outageEnd: () => outage.promise } as never);
+    await finish(0, broken);
+    await vi.runAllTimersAsync();
+    expect(loads).toHaveLength(1);
+    outage.resolve();
+    await vi.runAllTimersAsync();
+    expect(loads).toHaveLength(2);
+  },
+);
 
-test('without `retry` a failure stays', async () => {
+test('without `retry` a failure stays if any endpoint responds', async () => {
   const { loads, finish } = watchValue({ retry: false });
   await finish(0, broken);
   await vi.runAllTimersAsync();

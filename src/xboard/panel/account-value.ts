@@ -23,7 +23,7 @@ type Load<T> = (get: Access['get'], isWanted: () => boolean) => Promise<XbResult
 interface Options<T> {
   /** Keeps the value while nobody watches. */
   keep?: boolean;
-  /** Whether a failed load is repeated by itself. */
+  /** Whether a failed load is repeated by itself. After one that failed during an outage, all are. */
   retry?: boolean;
   /** Runs in place of the load while nobody is signed in. */
   signedOut?: Load<T>;
@@ -100,11 +100,12 @@ class Loader<T> {
     if (result.ok) set(this.state, { status: 'fulfilled', value: result.value });
     else set(this.state, ({ value }) => ({ status: 'rejected', value, reason: result.error }));
     this.#dropIfUnwatched();
+    const race = get(injectedRaceControllerProvider);
     const repeat = async () => {
-      await get(injectedRaceControllerProvider)?.outageEnd();
+      await race?.outageEnd();
       if (this.#isWatched && isWanted()) await this.#run(retries + 1);
     };
-    if (!result.ok && this.options.retry && retries < maxRetries)
+    if (!result.ok && (this.options.retry || race?.isOutage) && retries < maxRetries)
       setTimeout(() => void repeat(), retryDelay(retries, result.error));
     return result;
   }

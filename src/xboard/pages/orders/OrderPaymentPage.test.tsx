@@ -453,6 +453,15 @@ test('a failed load, list of methods and check can each be retried', async () =>
   await expectText('订单仍待支付');
 });
 
+test('an order that could not be loaded during an outage appears by itself', async () => {
+  const order = await startOrder();
+  await order.onPanel((panel) => panel.respond('*', 502, ''));
+  await order.show();
+  await expect.element(button('重试'), { timeout: 10_000 }).toBeVisible();
+  await order.recover();
+  await expectText('待支付');
+});
+
 test('signing out takes the order off the screen and ends the polling', async () => {
   const order = await startOrder();
   await order.show();

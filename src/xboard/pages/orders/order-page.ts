@@ -7,7 +7,7 @@ import { xbErrorMessage } from '../../panel/error-texts.ts';
 import type { PaymentMethodItem, XbOrderStatus } from '../../panel/models.ts';
 import { success, type XbDomainError, type XbResult } from '../../panel/results.ts';
 import { xboardServiceProvider } from '../../panel/xboard-service.ts';
-import { authStateProvider } from '../../state.ts';
+import { authStateProvider, injectedRaceControllerProvider } from '../../state.ts';
 import { XbCenterToast } from '../../widgets/XbCenterToast.tsx';
 import { newestStatusProvider } from './known-status.ts';
 import { isMissing, orderFollowerProvider, type FollowedOrder } from './order-follower.ts';
@@ -117,10 +117,21 @@ export class OrderPage {
     return this.run(activity, async (isWanted) => {
       const result = await this.read();
       if (!result) return;
-      if (!result.ok) return this.update({ error: result.error });
+      if (!result.ok) {
+        this.update({ error: result.error });
+        return void this.#loadAfterOutage(result.error, isWanted);
+      }
       if (result.value.summary.status === 'pending') await this.#loadMethods(isWanted);
       if (isWanted()) this.update({ detail: result.value, error: null, hasCheckFailed: false });
     });
+  }
+
+  /** Unless another load has replaced the error by then. */
+  async #loadAfterOutage(error: XbDomainError, isWanted: () => boolean): Promise<void> {
+    const race = this.store.get(injectedRaceControllerProvider);
+    if (!race?.isOutage) return;
+    await race.outageEnd();
+    if (isWanted() && this.state.get().error === error) await this.load('retrying');
   }
 
   reloadMethods(): Promise<void> {
