@@ -96,7 +96,7 @@ test('while no API endpoint responds, one search with growing pauses serves ever
   const calls = Promise.all([race.failOverApi(), race.failOverApi()]);
   expect(await probesWithin(3)).toBe('acb' + 'bb' + 'acb');
   expect(await calls).toEqual([false, false]);
-  expect([(await probesWithin(57)).length, (await probesWithin(3600)).length]).toEqual([12, 400]);
+  expect([(await probesWithin(57)).length, (await probesWithin(3600)).length]).toEqual([21, 1200]);
 
   // A new call, such as after a tap, asks all of them.
   up.c = true;

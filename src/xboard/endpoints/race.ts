@@ -34,7 +34,7 @@ const failOverWindow = 30 * minute;
 const patience = 3000;
 
 /** Between two rounds of the search for an API endpoint. A phone that is taken out may have a network only after seconds. */
-const longestPause = 15_000;
+const longestPause = 5000;
 
 export class EndpointRaceController {
   readonly #options: RaceOptions;
