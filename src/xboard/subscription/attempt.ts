@@ -75,7 +75,11 @@ export async function fetchCandidate(
   if (isLarge) await nextFrame();
   const { subscriptionKey, bootstrapKey } = xboardConfig();
   const plain = await decryptRaw(subscriptionKey ?? bootstrapKey, encryptionLabel, encrypted);
-  if (!plain.ok) return unusable(url, plain.error);
+  if (!plain.ok) {
+    const failure = unusable(url, plain.error);
+    // A page instead of an envelope is probably the login page of a Wi-Fi, so another try may succeed.
+    return encrypted ? failure : 'network';
+  }
   if (isLarge) await nextFrame();
   return (await runTask('hasProxies', plain.value)) ? plain.value : unusable(url, 'no proxies');
 }

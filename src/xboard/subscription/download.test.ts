@@ -56,10 +56,11 @@ test.each([
 
 test.each([
   ['proxy providers', 200, subscriptionDocument(key, 'proxy-providers: {}'), undefined],
+  ['an invalid envelope', 200, { data: 'proxies' }, 'decryptFailed'],
   ['no proxies', 200, subscriptionDocument(key, 'proxies: {}\nrules: []'), 'decryptFailed'],
   ['broken YAML', 200, subscriptionDocument(key, 'proxies: ['), 'decryptFailed'],
-  ['plain text', 200, 'proxies: []', 'decryptFailed'],
-  ['no body', 200, '', 'decryptFailed'],
+  ['plain text', 200, 'proxies: []', 'network'],
+  ['no body', 200, '', 'network'],
   ['an oversized body', 200, 'A'.repeat(17_000_000), 'tooLarge'],
   ['a login code', 403, { code: '40302' }, 'unauthorized'],
   ['a server code', 500, { code: 50001 }, 'serverNotConfigured'],

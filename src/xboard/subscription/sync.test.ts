@@ -222,6 +222,7 @@ test('a failure that may pass is retried after growing delays, or at once on req
     ['/api/v1/user/getSubscribe', 429],
     [path, 429],
     [path, 502],
+    [path, 200],
   ] as const) {
     panel.recover();
     panel.respond(failing, status, { message: 'Later' });
@@ -231,7 +232,7 @@ test('a failure that may pass is retried after growing delays, or at once on req
   }
 
   await subscription.sync();
-  panel.respond(path, 200, 'garbage');
+  panel.respond(path, 200, { data: 'garbage' });
   expect(await syncsAfter(() => subscription.retryNow())).toBe(true);
   expect(await syncsAfter(() => subscription.retryNow())).toBe(false);
   expect(await wait(day)).toBe(false);
