@@ -92,14 +92,19 @@ export const displayLabel = ({ label, id }: Profile): string => label.trim() || 
 /** The key that tracks an update of this profile in progress. */
 export const updatingKey = (profile: Profile): string => `profile_${profile.id}`;
 
-/** A renamed group keeps its selected proxy, and groups that have selected it still do. */
+/**
+ * A renamed group keeps its selected proxy, and groups that have selected it still do. The selection of the old name stays,
+ * because the profile itself may have a group of that name.
+ */
 export function withGroupRenamed(profile: Profile, oldName: string, name: string): Profile {
   const renamed = (group: string) => (group === oldName ? name : group);
   const picks = [...profile.selectedMap].filter(([group]) => group !== name);
   return {
     ...profile,
     currentGroupName: profile.currentGroupName && renamed(profile.currentGroupName),
-    selectedMap: new Map(picks.map(([group, proxy]) => [renamed(group), renamed(proxy)])),
+    selectedMap: new Map(
+      picks.flatMap(([group, proxy]) => [group, renamed(group)].map((key) => [key, renamed(proxy)] as const)),
+    ),
     unfoldSet: new Set([...profile.unfoldSet].map(renamed)),
   };
 }

@@ -55,14 +55,14 @@ test.each(['Hong', 'Hong "A" \\ 1', ','])(
   },
 );
 
-test('a renamed group keeps its selected proxy, and is still selected in other groups', async () => {
+test('a renamed group keeps its selected proxy, and is still selected in other groups; so does one of its old name', async () => {
   const selectedMap = new Map([['Old', 'North'], ['New', 'South'], ['All', 'Old']]); // prettier-ignore
   const profile = { ...newProfile(), selectedMap, currentGroupName: 'Old' };
   await store.set(Profiles.putProfile, profile);
   const old = group('Old');
   for (const name of ['Old', 'New']) await store.set(ProxyGroups.putGroup, profile.id, { ...old, name });
   expect(store.get(profilesProvider)).toMatchObject([
-    { selectedMap: new Map([['New', 'North'], ['All', 'New']]), currentGroupName: 'New' }, // prettier-ignore
+    { selectedMap: new Map([['Old', 'North'], ['New', 'North'], ['All', 'New']]), currentGroupName: 'New' }, // prettier-ignore
   ]);
 });
 
