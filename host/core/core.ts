@@ -141,7 +141,11 @@ export class Core {
     const provided = (name: string) => providers.proxies(name);
     const proxies = new Proxies(config, provided, this.#delays, pins, testUrl);
     this.log.level = config.settings.logLevel;
-    const allSources = { ...sources, ruleSet: (name: string) => providers.ruleSet(name) };
+    const allSources: Sources = {
+      ...sources,
+      ruleSet: (name) => providers.ruleSet(name),
+      hasOnlyRanges: (name) => config.ruleProviders.get(name)?.behavior === 'ipcidr',
+    };
     const rules = new RuleList(config.rules, allSources, ({ type, payload }, reason) =>
       this.log.write('warning', `The rule "${type},${payload}" never matches: ${reason}`),
     );

@@ -15,7 +15,11 @@ const readSet = async ([behavior, lines]: (typeof lists)[string]) =>
 const sets = new Map(
   await Promise.all(Object.entries(lists).map(async ([name, list]) => [name, await readSet(list)] as const)),
 );
-const sources: Sources = { countryOf, ruleSet: (name) => sets.get(name) ?? null };
+const sources: Sources = {
+  countryOf,
+  ruleSet: (name) => sets.get(name) ?? null,
+  hasOnlyRanges: (name) => name === 'missing ranges',
+};
 
 /** Results of the fake DNS lookup. */
 const addresses = new Map([
@@ -110,14 +114,16 @@ test('of the rules that cannot be evaluated, the first one for each target is un
   const lines = [
     'GEOIP,google,A,no-resolve',
     ...Array.from({ length: 100 }, (_, i) => `GEOSITE,${i},A`),
-    'RULE-SET,missing,B',
+    'RULE-SET,missing ranges,B,no-resolve',
+    'RULE-SET,missing,B,no-resolve',
+    'RULE-SET,missing ranges,C',
     'MATCH,DIRECT',
-    'GEOSITE,late,C',
+    'GEOSITE,late,D',
   ];
   const list = new RuleList(lines.map(readRule), sources, () => {});
   const undecided = (host: string) => Array.from(list.undecided(host).values(), ({ payload }) => payload);
-  expect(undecided('host.test')).toEqual(['missing', '0']);
-  expect(undecided('8.8.8.8')).toEqual(['missing', 'google']);
+  expect(undecided('host.test')).toEqual(['missing', 'missing ranges', '0']);
+  expect(undecided('8.8.8.8')).toEqual(['missing ranges', 'missing ranges', 'google']);
 });
 
 test('a pattern that takes long to compile never matches', async () => {

@@ -19,6 +19,8 @@ export interface Sources {
   hasCountries?(this: void): boolean;
   /** The content of a rule provider; null until it is loaded. The rules of a provider cannot use others. */
   ruleSet?(this: void, name: string): RuleList | null;
+  /** Whether a rule provider has only IP ranges, which is known before it is loaded. */
+  hasOnlyRanges?(this: void, ruleSet: string): boolean;
 }
 
 interface Placed {
@@ -47,16 +49,18 @@ export class RuleList {
   /** Rules that are invalid or unsupported, and might still concern a request: the first ones for each target. */
   readonly #skipped = new Map<string, Placed>();
   #asksForAddress = false;
+  readonly #data: Sources;
 
   /** Invalid or unsupported rules never match and are passed to `skipped` with the reason. */
   constructor(rules: readonly Rule[], sources: Sources, skipped: (rule: Rule, reason: string) => void) {
     this.size = rules.length;
+    this.#data = sources;
     for (const [place, rule] of rules.entries()) {
       try {
         this.#add({ place, rule }, sources);
       } catch (error) {
         skipped(rule, (error as Error).message);
-        const key = `${isAboutAddress(rule)} ${rule.target}`;
+        const key = `${this.#isAboutAddress(rule)} ${rule.target}`;
         if (!isAboutClient(rule) && !this.#skipped.has(key)) this.#skipped.set(key, { place, rule });
       }
     }
@@ -132,9 +136,15 @@ export class RuleList {
       ...this.#others.filter(({ hasData }) => !hasData()),
       ...this.#skipped.values(),
     ])
-      if (place < catchAll.place && (isIP(host) || !isAboutAddress(rule)) && !found.has(rule.target))
+      if (place < catchAll.place && (isIP(host) || !this.#isAboutAddress(rule)) && !found.has(rule.target))
         found.set(rule.target, rule);
     return found;
+  }
+
+  /** Whether a rule only matches requests that name an IP address. */
+  #isAboutAddress({ type, payload, noResolve }: Rule): boolean {
+    const isRangeSet = type === 'RULE-SET' && this.#data.hasOnlyRanges?.(payload);
+    return noResolve && (isRangeSet || /^(GEOIP|IP-)/.test(type));
   }
 
   /** The sum of `waysToMatch` for all patterns in the rules before a place. */
@@ -171,8 +181,6 @@ function isAboutClient({ type, payload }: Rule): boolean {
     return false;
   }
 }
-/** Only matches requests that name an IP address. */
-const isAboutAddress = ({ type, noResolve }: Rule) => noResolve && /^(GEOIP|IP-)/.test(type);
 const resolves = (rule: Rule) => !rule.noResolve && !rule.isSource;
 
 function conditionOf(rule: Rule, sources: Sources): Condition {
