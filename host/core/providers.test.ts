@@ -88,7 +88,7 @@ test('lists are downloaded when they are missing or their interval is over, whic
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a list that fails stays in use, and is requested ever more rarely, but each hour, and when the user asks', async () => {
+test('a list that fails stays in use, and is requested ever more rarely, but each hour (a missing one each five minutes), and when the user asks', async () => {
   let body = '<html>Sign in</html>';
   const { home, open, downloads, write } = await start((path) => (path === 'other' ? 'site.test' : body));
   const lists = { list: `${list}, interval: 3600`, missing: list, other: list };
@@ -100,9 +100,9 @@ test('a list that fails stays in use, and is requested ever more rarely, but eac
     vi.advanceTimersByTime(hour);
     expect(await downloads(2)).toEqual(['list', 'missing']);
   }
-  vi.advanceTimersByTime(hour / 2);
+  vi.advanceTimersByTime(5 * minute);
   await first.update('other');
-  expect(await downloads(1)).toEqual(['other']);
+  expect(await downloads(2)).toEqual(['missing', 'other']);
   first.stop();
 
   // Users connect again when something is missing.

@@ -161,7 +161,8 @@ export class Providers {
       const download = this.#download(provider).finally(() => downloads.delete(file));
       downloads.set(file, download);
       await download.catch((error: unknown) => {
-        provider.retryAt = this.#shared.minutes + Math.min(2 ** provider.failures++, 60);
+        const longestPause = provider.content ? 60 : 5;
+        provider.retryAt = this.#shared.minutes + Math.min(2 ** provider.failures++, longestPause);
         throw error;
       });
     }
