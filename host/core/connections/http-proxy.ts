@@ -102,7 +102,8 @@ function withoutHopByHop(headers: readonly string[], always: readonly string[]):
   const pairs = Array.from({ length: headers.length / 2 }, (_, i) => headers.slice(2 * i, 2 * i + 2));
   const own = new Set(always);
   for (const [name, value] of pairs)
-    if (/^connection$/i.test(name!)) for (const each of value!.toLowerCase().split(',')) own.add(each.trim());
+    if (/^connection$/i.test(name!))
+      for (const each of value!.toLowerCase().split(',', 99)) own.add(each.trim());
   for (const name of essential) own.delete(name);
   return pairs.filter(([name]) => !own.has(name!.toLowerCase())).flat();
 }

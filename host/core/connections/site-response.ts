@@ -68,7 +68,7 @@ function parseHead(head: string): Head {
     // Node refuses to pass control characters on.
     const value = text.replace(/[^\t -~\x80-\xff]/g, '');
     if (/^transfer-encoding$/i.test(name)) isChunked ||= /\bchunked\b/i.test(value);
-    else if (/^content-length$/i.test(name)) for (const each of value.split(',')) lengths.add(each.trim());
+    else if (/^content-length$/i.test(name)) for (const each of value.split(',', 9)) lengths.add(each.trim());
     else headers.push(name, value);
   }
   // Browsers take a 205 as complete after its headers, whatever these say.
