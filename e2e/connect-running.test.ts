@@ -175,7 +175,7 @@ test.each<Partial<PatchBraskConfig>>([{ mode: 'direct', ipv6: true }, { external
   },
 );
 
-test('the IP address is checked only once the core has the new mode', async () => {
+test('the IP address is checked once the core has the new mode, and when that is selected again', async () => {
   const checks = app.store.get(checkIpNumProvider);
   const held = app.holdResponse('updateConfig');
   app.setup.changeMode('direct');
@@ -183,6 +183,8 @@ test('the IP address is checked only once the core has the new mode', async () =
   expect(app.store.get(checkIpNumProvider)).toBe(checks);
   release();
   await expect.poll(() => app.store.get(checkIpNumProvider)).toBe(checks + 1);
+  app.setup.changeMode('direct');
+  expect(app.store.get(checkIpNumProvider)).toBe(checks + 2);
 });
 
 test('a restore reaches the core: its proxy selections, and a replacement for a profile that it deletes', async () => {

@@ -142,7 +142,9 @@ class SetupAction extends Action {
     this.#apply.call(() => service.isConnected && applyProfile(this).catch(showError));
   }
 
+  /** Setting the current mode again only checks the IP. After a change, that waits until the core has the new mode. */
   changeMode(mode: Mode): void {
+    if (mode === this.get(patchBraskConfigProvider).mode) this.set(CheckIpNum.add);
     this.set(patchBraskConfigProvider, (config) => ({ ...config, mode }));
     if (mode === 'global') this.get(proxiesActionProvider).updateCurrentGroupName('GLOBAL');
   }
