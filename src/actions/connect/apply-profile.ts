@@ -105,7 +105,10 @@ async function setUp(access: Access, id: bigint | null, force: boolean): Promise
 
   set(lastFingerprintProvider, md5);
   set(lastVpnStateProvider, get(vpnStateProvider));
-  const problem = await coreController.setupConfig(get(setupParamsProvider(id)));
+  const tag = force ? 'proxies' : null;
+  const response = coreController.setupConfig(get(setupParamsProvider(id)));
+  void loadingRun(access, tag, () => response.catch(() => {}));
+  const problem = await response;
   // The core that responded has since been shut down.
   if (get(lastFingerprintProvider) !== md5) throw new NoResponse();
   if (revertRejectedPorts(access, settings, problem)) {
@@ -119,7 +122,7 @@ async function setUp(access: Access, id: bigint | null, force: boolean): Promise
   if (!problem) set(activeSettingsProvider, settings);
   set(CheckIpNum.add);
   // Not awaited: traffic need not wait for the proxy lists.
-  void loadingRun(access, force ? 'proxies' : null, () => loadProxies(access));
+  void loadingRun(access, tag, () => loadProxies(access));
 }
 
 async function loadProxies({ get, set }: Access): Promise<void> {
