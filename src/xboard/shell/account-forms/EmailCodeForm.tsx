@@ -38,6 +38,7 @@ export function EmailCodeForm({ passwordLabel, onSubmit, ...heading }: EmailCode
     const { email } = address;
     if (!email || !code || !password) return showError(`请完整填写邮箱、验证码和${passwordLabel}`);
     if (password.length < minPasswordLength) return showError('密码至少需要 8 位');
+    if (code.length < codeLength || /\D/.test(code)) return showError('验证码错误或已过期');
     showError(null);
     showError(await onSubmit({ email, code, password }));
   }

@@ -100,6 +100,8 @@ test('incomplete entries are explained and never sent', async () => {
     ['carl', '', '12345678', '注册', incomplete],
     ['carl', '123456', '1234567', '注册', '密码至少需要 8 位'],
     ['carl', '123456', '', '注册', incomplete],
+    ['carl', '12345', '12345678', '注册', '验证码错误或已过期'],
+    ['carl', '12345a', '12345678', '注册', '验证码错误或已过期'],
   ] as const) {
     await fill({ 邮箱账号: account, 验证码: code, 密码: password });
     await button(pressed).click();
