@@ -98,13 +98,13 @@ export const updatingKey = (profile: Profile): string => `profile_${profile.id}`
  */
 export function withGroupRenamed(profile: Profile, oldName: string, name: string): Profile {
   const renamed = (group: string) => (group === oldName ? name : group);
-  const picks = [...profile.selectedMap].filter(([group]) => group !== name);
+  const picks = [...profile.selectedMap]
+    .filter(([group]) => group !== name)
+    .map(([group, proxy]) => [group, renamed(proxy)] as const);
   return {
     ...profile,
     currentGroupName: profile.currentGroupName && renamed(profile.currentGroupName),
-    selectedMap: new Map(
-      picks.flatMap(([group, proxy]) => [group, renamed(group)].map((key) => [key, renamed(proxy)] as const)),
-    ),
+    selectedMap: new Map([...picks, ...picks.map(([group, proxy]) => [renamed(group), proxy] as const)]),
     unfoldSet: new Set([...profile.unfoldSet].map(renamed)),
   };
 }

@@ -101,6 +101,7 @@ const essential = new Set(['host', 'content-length', 'transfer-encoding']);
 function withoutHopByHop(headers: readonly string[], always: readonly string[]): string[] {
   const pairs = Array.from({ length: headers.length / 2 }, (_, i) => headers.slice(2 * i, 2 * i + 2));
   const own = new Set(always);
+  // Tens of thousands of names would keep the core busy.
   for (const [name, value] of pairs)
     if (/^connection$/i.test(name!))
       for (const each of value!.toLowerCase().split(',', 99)) own.add(each.trim());

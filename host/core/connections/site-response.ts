@@ -68,6 +68,7 @@ function parseHead(head: string): Head {
     // Node refuses to pass control characters on.
     const value = text.replace(/[^\t -~\x80-\xff]/g, '');
     if (/^transfer-encoding$/i.test(name)) isChunked ||= /\bchunked\b/i.test(value);
+    // Only the first few, because tens of thousands would keep the core busy.
     else if (/^content-length$/i.test(name)) for (const each of value.split(',', 9)) lengths.add(each.trim());
     else headers.push(name, value);
   }

@@ -107,6 +107,7 @@ async function setUp(access: Access, id: bigint | null, force: boolean): Promise
   set(lastVpnStateProvider, get(vpnStateProvider));
   const tag = force ? 'proxies' : null;
   const response = coreController.setupConfig(get(setupParamsProvider(id)));
+  // Only for the indicator: the caller handles the error.
   void loadingRun(access, tag, () => response.catch(() => {}));
   const problem = await response;
   // The core that responded has since been shut down.
