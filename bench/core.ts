@@ -1,5 +1,4 @@
 /** The proxy core's overhead: download throughput, and matching against a long rule list. */
-import { lookup } from 'node:dns';
 import { once } from 'node:events';
 import { connect, createServer, type AddressInfo, type Server, type Socket } from 'node:net';
 import { clientsOf, serverOptions } from '../host/core/connections/inbound.ts';
@@ -14,11 +13,10 @@ export const coreFigures = async (): Promise<Figure[]> => [await downloadFigure(
  * than on the CPUs that the system chooses: the same code reached between a third and all of a direct download's.
  */
 async function downloadFigure(): Promise<Figure> {
-  const network = { lookup, keepAlive: 0 };
   const source = createServer(sendDownload);
   const proxy = createServer(
     serverOptions,
-    clientsOf((target) => dial(target, network)),
+    clientsOf((target) => dial(target, { keepAlive: 0 })),
   );
   const [from, through] = [await portOf(source), await portOf(proxy)];
   const { direct, core } = await compare(9, {

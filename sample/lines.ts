@@ -1,5 +1,4 @@
 /** The provider's two lines: real proxies on 127.0.0.1 that carry traffic, and a test site behind each. */
-import { lookup } from 'node:dns';
 import { createServer as createSite } from 'node:http';
 import { createServer, isIP } from 'node:net';
 import { isOwnComputer } from '../host/core/address.ts';
@@ -52,7 +51,7 @@ async function startLine(name: string, type: Line['type'], port: number): Promis
 
 /** Rejects names that resolve to this computer (DNS rebinding). */
 const openDirectly: Open = async (request) => {
-  const socket = await dial(request, { lookup, keepAlive: 0 });
+  const socket = await dial(request, { keepAlive: 0 });
   if (isIP(request.host) || !isOwnComputer(socket.remoteAddress ?? '')) return socket;
   socket.destroy();
   throw new Refused('This name resolves to this computer');

@@ -53,6 +53,9 @@ async function runTool(entry, args) {
   });
 }
 
+/** Node looks up half as many names at a time as it has threads, and a dead name server holds each for ten seconds. */
+const manyLookups = { UV_THREADPOOL_SIZE: '64' };
+
 const commands = {
   async start(args) {
     readOptions(args);
@@ -62,7 +65,7 @@ const commands = {
     const brand = !hasChosen && existsSync('brand.env') ? ['--brand', 'brand.env'] : [];
     const main = `${process.env.LUMVANE_DIST ?? 'dist'}/host/main.js`;
     // By the time the host has loaded, this process may have ended and given it another parent.
-    return node(main, ['--parent', String(process.pid), ...brand, ...args]);
+    return node(main, ['--parent', String(process.pid), ...brand, ...args], { env: manyLookups });
   },
   async test(args) {
     await prepareTests();

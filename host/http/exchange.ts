@@ -1,12 +1,13 @@
 /** One HTTP request and its response, over a dedicated connection. */
 import { addAbortSignal, Readable } from 'node:stream';
-import { Agent, ProxyAgent, type Dispatcher } from 'undici';
+import { Agent, buildConnector, ProxyAgent, type Dispatcher } from 'undici';
 import {
   BridgeError,
   type BridgeErrorCode,
   type HttpRequest,
   type HttpTimeouts,
 } from '../../bridge/contract.ts';
+import { openSocket } from '../open-socket.ts';
 import type { RequestBody } from './request-body.ts';
 import { SpeedCheck } from './speed-check.ts';
 
@@ -106,7 +107,19 @@ function connectionFor({ proxy, timeouts }: HttpRequest, url: URL): Dispatcher {
   const connect = { timeout: timeouts.connect };
   return proxy && url.hostname !== '127.0.0.1'
     ? new ProxyAgent({ uri: proxy, proxyTls: connect, requestTls: connect, pipelining: 0 })
-    : new Agent({ connect, pipelining: 0 });
+    : new Agent({ connect: connector(timeouts.connect), pipelining: 0 });
+}
+
+function connector(timeout: number): buildConnector.connector {
+  const encrypt = buildConnector({ timeout });
+  return (target, done) => {
+    const isSecure = target.protocol === 'https:';
+    const port = Number(target.port) || (isSecure ? 443 : 80);
+    openSocket({ host: target.hostname, port, timeout, noDelay: true }).then(
+      (httpSocket) => (isSecure ? encrypt({ ...target, httpSocket }, done) : done(null, httpSocket)),
+      (error: Error) => done(error, null),
+    );
+  };
 }
 
 function headersFor(request: HttpRequest, url: URL, content: RequestBody | null) {

@@ -19,7 +19,7 @@ const site = createServer({ noDelay: true }, (socket) => {
 });
 const proxy = createServer(
   serverOptions,
-  clientsOf(({ port }) => dial({ host: '127.0.0.1', port }, { lookup: () => {}, keepAlive: 0 })),
+  clientsOf(({ port }) => dial({ host: '127.0.0.1', port }, { keepAlive: 0 })),
 );
 const portOf = (server: Server) => (server.address() as AddressInfo).port;
 

@@ -61,8 +61,8 @@ export class Router {
       // Other computers may use the proxy, but must not reach this computer's services.
       const isGuest = !isOwnComputer(request.source.host);
       if (isGuest) refuseOwnComputer(request.host);
-      const lookup = isGuest && proxy.type === 'direct' ? resolver.lookupElsewhere : resolver.lookup;
-      const network = { lookup, keepAlive: settings().keepAliveInterval };
+      const lookUp = isGuest && proxy.type === 'direct' ? resolver.lookUpElsewhere : resolver.lookUp;
+      const network = { lookUp, keepAlive: settings().keepAliveInterval };
       const socket = await connectThrough(proxy, request, network);
       const info = await this.#describe(subject, choice, socket);
       log.write('info', lineFor(request, choice));

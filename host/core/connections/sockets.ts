@@ -1,6 +1,8 @@
 /** Socket helpers shared by inbound and outbound connections. */
-import { connect, type LookupFunction, type Socket } from 'node:net';
-import { endpointText, type Endpoint } from './request.ts';
+import type { Socket } from 'node:net';
+import { openSocket } from '../../open-socket.ts';
+import type { Endpoint } from './request.ts';
+import type { Resolver } from './resolver.ts';
 
 /** Reads exactly `count` bytes. Any further data stays in the socket. */
 export function readBytes(socket: Socket, count: number): Promise<Buffer> {
@@ -36,8 +38,7 @@ export function join(client: Socket, remote: Socket): void {
   }
 }
 
-export interface Network {
-  lookup: LookupFunction;
+export interface Network extends Partial<Pick<Resolver, 'lookUp'>> {
   /** TCP keep-alive interval, in seconds; 0 disables it. */
   keepAlive: number;
 }
@@ -45,24 +46,14 @@ export interface Network {
 /** In milliseconds. */
 export const connectTimeout = 10_000;
 
-export function dial(to: Endpoint, { lookup, keepAlive }: Network): Promise<Socket> {
-  return new Promise((resolve, reject) => {
-    const socket = connect({
-      ...to,
-      lookup,
-      allowHalfOpen: true,
-      noDelay: true,
-      keepAlive: keepAlive > 0,
-      keepAliveInitialDelay: keepAlive * 1000,
-    });
-    const timer = setTimeout(
-      () => socket.destroy(new Error(`No response from ${endpointText(to)}`)),
-      connectTimeout,
-    );
-    socket.once('connect', () => resolve(socket));
-    socket.once('close', () => reject(new Error(`No connection to ${endpointText(to)}`)));
-    // Never removed: an error without a listener would crash the core.
-    socket.on('error', reject);
-    for (const event of ['connect', 'close']) socket.once(event, () => clearTimeout(timer));
+export function dial(to: Endpoint, { lookUp, keepAlive }: Network): Promise<Socket> {
+  return openSocket({
+    ...to,
+    lookUp,
+    timeout: connectTimeout,
+    allowHalfOpen: true,
+    noDelay: true,
+    keepAlive: keepAlive > 0,
+    keepAliveInitialDelay: keepAlive * 1000,
   });
 }
