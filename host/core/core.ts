@@ -52,8 +52,8 @@ export class Core {
     this.log = new Log((line) => report('log', line));
     const settings = () => this.#settings;
     const resolver = new Resolver(settings);
-    const { lookUp } = resolver;
-    const network = () => ({ lookUp, keepAlive: this.#settings.keepAliveInterval });
+    const { lookUp, forget } = resolver;
+    const network = () => ({ lookUp, forget, keepAlive: this.#settings.keepAliveInterval });
     this.tester = new Tester({
       delays: this.#delays,
       connect: (proxy, target) => connectThrough(proxy, target, network()),

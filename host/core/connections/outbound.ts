@@ -54,6 +54,7 @@ export async function connectThrough(proxy: ProxyEntry, target: Endpoint, networ
     await askSocks5(stream, target, username ? { username, password } : null);
     return stream;
   } catch (error) {
+    network.forget?.(upstream.server);
     socket.destroy();
     throw error;
   } finally {

@@ -1,29 +1,36 @@
-/** DNS lookups: applies the `hosts` and `ipv6` settings, then uses the system resolver. */
+/** DNS lookups: applies the `hosts` and `ipv6` settings, then uses the system resolver, and remembers its answers. */
 import type { LookupAddress } from 'node:dns';
 import { isIP } from 'node:net';
+import { currentNetwork } from '../../network.ts';
 import { systemLookUp } from '../../open-socket.ts';
 import { isOwnComputer } from '../address.ts';
 import type { Settings } from '../config.ts';
 import { Refused } from './request.ts';
 
+/** In milliseconds. Not every system remembers answers, and a lost packet costs a lookup five seconds. */
+const memory = 60_000;
+
 export class Resolver {
   readonly #settings: () => Settings;
+  /** By name. They hold for one network and one set of settings. */
+  readonly #answers = new Map<string, Promise<LookupAddress[]>>();
+  #validFor: { settings: Settings; network: string } | null = null;
 
   constructor(settings: () => Settings) {
     this.#settings = settings;
   }
 
   /** All addresses of a name; throws when it has none. */
-  readonly lookUp = async (name: string): Promise<LookupAddress[]> => {
-    if (isIP(name)) return [{ address: name, family: isIP(name) }];
-    const { hosts, ipv6 } = this.#settings();
-    const given = [hosts.get(name.toLowerCase()) ?? name].flat().map((each) => `${each as string}`.trim());
-    // Looking up an IP address returns that address.
-    const found = given.map((each) => systemLookUp(each, ipv6 || isIP(each) ? 0 : 4));
-    const all = (await Promise.all(found)).flat();
-    // A name without addresses in `hosts`.
-    if (all.length === 0) throw new Error(`${name} has no address`);
-    return all;
+  readonly lookUp = (name: string): Promise<LookupAddress[]> => {
+    if (isIP(name)) return Promise.resolve([{ address: name, family: isIP(name) }]);
+    this.#forgetOutdated();
+    const known = this.#answers.get(name);
+    if (known) return known;
+    const answer = this.#ask(name);
+    this.#answers.set(name, answer);
+    const forget = () => this.forget(name);
+    answer.then(() => setTimeout(forget, memory), forget);
+    return answer;
   };
 
   /** The same for clients that must not reach this computer. */
@@ -37,6 +44,30 @@ export class Resolver {
   async addressOf(name: string): Promise<string | null> {
     const [first] = await this.lookUp(name).catch(() => []);
     return first?.address ?? null;
+  }
+
+  /** Call it when a connection has failed: until the user has signed in to a Wi-Fi, all names may lead to its login page. */
+  readonly forget = (name: string): void => {
+    this.#answers.delete(name);
+  };
+
+  #forgetOutdated(): void {
+    const settings = this.#settings();
+    const network = currentNetwork();
+    if (settings === this.#validFor?.settings && network === this.#validFor.network) return;
+    this.#validFor = { settings, network };
+    this.#answers.clear();
+  }
+
+  async #ask(name: string): Promise<LookupAddress[]> {
+    const { hosts, ipv6 } = this.#settings();
+    const given = [hosts.get(name.toLowerCase()) ?? name].flat().map((each) => `${each as string}`.trim());
+    // Looking up an IP address returns that address.
+    const found = given.map((each) => systemLookUp(each, ipv6 || isIP(each) ? 0 : 4));
+    const all = (await Promise.all(found)).flat();
+    // A name without addresses in `hosts`.
+    if (all.length === 0) throw new Error(`${name} has no address`);
+    return all;
   }
 }
 

@@ -62,7 +62,7 @@ export class Router {
       const isGuest = !isOwnComputer(request.source.host);
       if (isGuest) refuseOwnComputer(request.host);
       const lookUp = isGuest && proxy.type === 'direct' ? resolver.lookUpElsewhere : resolver.lookUp;
-      const network = { lookUp, keepAlive: settings().keepAliveInterval };
+      const network = { lookUp, forget: resolver.forget, keepAlive: settings().keepAliveInterval };
       const socket = await connectThrough(proxy, request, network);
       const info = await this.#describe(subject, choice, socket);
       log.write('info', lineFor(request, choice));

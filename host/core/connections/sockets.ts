@@ -38,7 +38,7 @@ export function join(client: Socket, remote: Socket): void {
   }
 }
 
-export interface Network extends Partial<Pick<Resolver, 'lookUp'>> {
+export interface Network extends Partial<Pick<Resolver, 'lookUp' | 'forget'>> {
   /** TCP keep-alive interval, in seconds; 0 disables it. */
   keepAlive: number;
 }
@@ -46,8 +46,8 @@ export interface Network extends Partial<Pick<Resolver, 'lookUp'>> {
 /** In milliseconds. */
 export const connectTimeout = 10_000;
 
-export function dial(to: Endpoint, { lookUp, keepAlive }: Network): Promise<Socket> {
-  return openSocket({
+export function dial(to: Endpoint, { lookUp, forget, keepAlive }: Network): Promise<Socket> {
+  const socket = openSocket({
     ...to,
     lookUp,
     timeout: connectTimeout,
@@ -56,4 +56,6 @@ export function dial(to: Endpoint, { lookUp, keepAlive }: Network): Promise<Sock
     keepAlive: keepAlive > 0,
     keepAliveInitialDelay: keepAlive * 1000,
   });
+  socket.catch(() => forget?.(to.host));
+  return socket;
 }
