@@ -43,6 +43,11 @@ test('a slow address is not given up when another one fails', async () => {
 });
 
 test('the time limit includes the lookup', async () => {
-  const opening = openSocket({ host: 'site.test', port: 1, lookUp: () => new Promise(() => {}), timeout: 50 });
+  const opening = openSocket({
+    host: 'site.test',
+    port: 1,
+    lookUp: () => new Promise(() => {}),
+    timeout: 50,
+  });
   await expect(opening).rejects.toThrow('No response from site.test');
 });

@@ -108,6 +108,21 @@ test('through the VPN the overseas endpoints go first', async () => {
   expect(await result).toMatchObject({ endpoint: { url: near.url } });
 });
 
+test('a slow overseas endpoint may take minutes, but has only the first seconds to itself', async () => {
+  const [near, overseas] = [await endpoint(200, usable), await endpoint(200, usable, 'overseas')];
+  for (const each of [near, overseas]) each.fail(path, 'silent');
+  disableTimeouts();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const result = download([near, overseas], { vpnRunning: true });
+  await overseas.arrival(path);
+  vi.advanceTimersByTime(20_000);
+  await near.arrival(path);
+  vi.advanceTimersByTime(250_000);
+  overseas.release();
+  expect(await result).toMatchObject({ ok: true, endpoint: { url: overseas.url } });
+});
+
 test('an aborted download ends at once and asks no further endpoint', async () => {
   const [near, overseas] = [await endpoint(200, usable), await endpoint(200, usable, 'overseas')];
   overseas.fail(path, 'silent');

@@ -18,66 +18,33 @@ interface Request {
   signal: AbortSignal;
 }
 
-/** Null stands for the subscribe URL's own host. */
-type Candidate = BootstrapEndpoint | null;
-type Success = { ok: true; bytes: Uint8Array; endpoint: Candidate };
+type Success = { ok: true; bytes: Uint8Array; endpoint: BootstrapEndpoint | null };
 type Result = Success | { ok: false; failure: EncryptedSubscriptionFailure };
 
-/** Both in milliseconds. */
-const totalBudget = 40_000;
+/** All in milliseconds. A slow link may need minutes, because the attempts share it. */
+const totalBudget = 300_000;
 const headStart = 5000;
+const overseasHeadStart = 20_000;
 
 export async function downloadSubscription(access: Access, request: Request): Promise<Result> {
-  const tiers = tiersOf(request);
-  const seen = new Set<EncryptedSubscriptionFailure>();
-  const end = Date.now() + totalBudget;
-  for (const [index, candidates] of tiers.entries()) {
-    const budget = (end - Date.now()) / (tiers.length - index);
-    if (request.signal.aborted || budget <= 0) break;
-    const success = await runTier(access, request, { index, candidates, budget }, seen);
-    if (success) return success;
-  }
-  return { ok: false, failure: failures.find((failure) => seen.has(failure)) ?? 'network' };
-}
-
-/** Through the VPN, overseas endpoints get the first half of the time to themselves. */
-function tiersOf({ endpoints, vpnRunning }: Request): (readonly Candidate[])[] {
-  const overseas = endpoints.filter(({ region }) => region === 'overseas');
-  const others = endpoints.filter(({ region }) => region !== 'overseas');
-  if (vpnRunning && overseas.length > 0 && others.length > 0) return [overseas, others];
-  return [endpoints.length > 0 ? endpoints : [null]];
-}
-
-interface Tier {
-  index: number;
-  candidates: readonly Candidate[];
-  /** Milliseconds. */
-  budget: number;
-}
-
-/** Returns null when all candidates failed, the budget ran out or the download was aborted. Adds failures to `seen`. */
-async function runTier(
-  access: Access,
-  request: Request,
-  { index, candidates, budget }: Tier,
-  seen: Set<EncryptedSubscriptionFailure>,
-): Promise<Success | null> {
   const { promise: result, resolve: finish, reject } = deferred<Success | null>();
+  const seen = new Set<EncryptedSubscriptionFailure>();
+  const start = Date.now();
+  const timer = setTimeout(finish, totalBudget, null);
   const finished = new AbortController();
-  const { signal } = finished;
-  const timer = setTimeout(finish, budget, null);
-  request.signal.addEventListener('abort', () => finish(null), { signal });
+  const signal = AbortSignal.any([finished.signal, request.signal]);
+  signal.addEventListener('abort', () => finish(null));
 
-  /** Returns whether the tier has ended. */
-  async function attempt(position: number, endpoint: Candidate): Promise<boolean> {
-    const start = Date.now();
+  /** Returns whether the download has ended. */
+  async function attempt({ group, position, endpoint }: Candidate): Promise<boolean> {
+    const begin = Date.now();
     const url = encryptedSubscriptionUrl(request.subscribeUrl, endpoint?.url);
     const outcome = url ? await fetchCandidate(access, url, signal) : 'noSubscribeUrl';
     if (signal.aborted) return true;
     const isFailure = typeof outcome === 'string';
     commonPrint.log(
-      `[Subscription] download group=${index} candidate=${position} region=${endpoint?.region ?? 'original'}` +
-        ` ms=${Date.now() - start} result=${isFailure ? outcome : 'ok'}`,
+      `[Subscription] download group=${group} candidate=${position} region=${endpoint?.region ?? 'original'}` +
+        ` ms=${Date.now() - begin} result=${isFailure ? outcome : 'ok'}`,
     );
     if (isFailure) seen.add(outcome);
     else finish({ ok: true, bytes: outcome, endpoint });
@@ -85,11 +52,15 @@ async function runTier(
   }
 
   // Both workers take from this one iterator.
-  const waiting = candidates.entries();
+  const waiting = candidatesOf(request).values();
   const attempts: Promise<boolean>[] = [];
+  let firstGroup: Promise<unknown> | null = null;
   async function work(): Promise<void> {
-    for (const [position, endpoint] of waiting) {
-      const current = attempt(position, endpoint);
+    for (const candidate of waiting) {
+      const limit = start + overseasHeadStart - Date.now();
+      if (candidate.group > 0) await (firstGroup ??= withTimeout(Promise.all(attempts), () => {}, limit));
+      if (signal.aborted) return;
+      const current = attempt(candidate);
       attempts.push(current);
       // A slow network may need longer for a large subscription, which must not keep the next endpoint waiting.
       if (await withTimeout(current, () => signal.aborted, headStart)) return;
@@ -100,9 +71,26 @@ async function runTier(
     .then(() => finish(null), reject);
 
   try {
-    return await result;
+    const success = await result;
+    return success ?? { ok: false, failure: failures.find((failure) => seen.has(failure)) ?? 'network' };
   } finally {
     clearTimeout(timer);
     finished.abort();
   }
+}
+
+interface Candidate {
+  group: number;
+  position: number;
+  /** Null stands for the subscribe URL's own host. */
+  endpoint: BootstrapEndpoint | null;
+}
+
+/** Through the VPN, overseas endpoints are a group of their own, which goes first. */
+function candidatesOf({ endpoints, vpnRunning }: Request): Candidate[] {
+  const overseas = endpoints.filter(({ region }) => region === 'overseas');
+  const others = endpoints.filter(({ region }) => region !== 'overseas');
+  const isSplit = vpnRunning && overseas.length > 0 && others.length > 0;
+  const groups = isSplit ? [overseas, others] : [endpoints.length > 0 ? endpoints : [null]];
+  return groups.flatMap((each, group) => each.map((endpoint, position) => ({ group, position, endpoint })));
 }
