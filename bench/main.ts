@@ -10,6 +10,7 @@ const topics: Record<string, () => Promise<Figure[]>> = {
   widgets: async () => (await import('./widgets.ts')).widgetFigures(),
   page: async () => (await import('./page.ts')).pageFigures(),
   shell: async () => (await import('./shell.ts')).shellFigures(),
+  distance: async () => (await import('./distance.ts')).distanceFigures(),
   traffic: async () => (await import('./traffic.ts')).trafficFigures(),
   start: async () => (await import('./start-command.ts')).startFigures(),
   proxies: async () => (await import('./proxies.ts')).proxiesFigures(),

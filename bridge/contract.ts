@@ -56,6 +56,8 @@ export const HttpRequest = record('HttpRequest', {
   bodyFile: text.or(null),
   /** URL of an HTTP proxy, for example http://127.0.0.1:7890. */
   proxy: text.or(null),
+  /** Requests of one pool may use each other's connections. Without one, the request has its own. */
+  pool: text.or(''),
   timeouts: HttpTimeouts.or(HttpTimeouts()),
   followRedirects: bool.or(true),
 });

@@ -1,4 +1,4 @@
-/** One HTTP request and its response, over a dedicated connection. */
+/** One HTTP request and its response, over a connection that nothing else uses meanwhile. */
 import { addAbortSignal, Readable } from 'node:stream';
 import { Agent, buildConnector, ProxyAgent, type Dispatcher } from 'undici';
 import {
@@ -7,7 +7,9 @@ import {
   type HttpRequest,
   type HttpTimeouts,
 } from '../../bridge/contract.ts';
+import { currentNetwork } from '../network.ts';
 import { openSocket } from '../open-socket.ts';
+import { keepConnection, takeConnection } from './idle-connections.ts';
 import type { RequestBody } from './request-body.ts';
 import { SpeedCheck } from './speed-check.ts';
 
@@ -26,7 +28,9 @@ export function exchange(
   { signal, started }: { signal: AbortSignal; started: number },
 ): Promise<Exchange> {
   const { timeouts } = request;
-  const agent = connectionFor(request, url);
+  const key = [request.pool, currentNetwork(), request.proxy, url.origin].join(' ');
+  const agent = (request.pool && takeConnection(key)) || connectionFor(request, url);
+  let isComplete = false;
   const speed = new SpeedCheck(timeouts.trickle);
   let controller: Dispatcher.DispatchController | null = null;
   let timer: NodeJS.Timeout | undefined;
@@ -47,7 +51,8 @@ export function exchange(
     destroy(error, done) {
       clearTimeout(timer);
       clearTimeout(total);
-      void agent.destroy().catch(() => {});
+      if (request.pool && isComplete) keepConnection({ key, agent });
+      else void agent.destroy().catch(() => {});
       done(error);
     },
   });
@@ -92,6 +97,7 @@ export function exchange(
         onResponseEnd() {
           clearTimeout(timer);
           clearTimeout(total);
+          isComplete = true;
           body.push(null);
         },
         onResponseError(_, error) {
@@ -103,11 +109,13 @@ export function exchange(
 }
 
 /** 127.0.0.1 always bypasses the proxy. */
-function connectionFor({ proxy, timeouts }: HttpRequest, url: URL): Dispatcher {
+function connectionFor({ pool, proxy, timeouts }: HttpRequest, url: URL): Dispatcher {
   const connect = { timeout: timeouts.connect };
+  // With 0, the server is asked to close the connection.
+  const pipelining = pool ? 1 : 0;
   return proxy && url.hostname !== '127.0.0.1'
-    ? new ProxyAgent({ uri: proxy, proxyTls: connect, requestTls: connect, pipelining: 0 })
-    : new Agent({ connect: connector(timeouts.connect), pipelining: 0 });
+    ? new ProxyAgent({ uri: proxy, proxyTls: connect, requestTls: connect, pipelining })
+    : new Agent({ connect: connector(timeouts.connect), pipelining });
 }
 
 function connector(timeout: number): buildConnector.connector {

@@ -122,6 +122,19 @@ test('every host except 127.0.0.1 is reached through the proxy', async () => {
   expect(targets).toEqual(['site.test:80']);
 });
 
+test('only requests of one pool, to one server, use a connection again', async () => {
+  const server = createServer((request, response) => void response.end(String(request.socket.remotePort)));
+  const url = `http://127.0.0.1:${await listen(server)}`;
+  const get = async (pool: string, more = {}) =>
+    textOf((await bridge.fetch(HttpRequest({ url, pool, ...more }))).body);
+  const first = await get('a');
+  expect(await get('a', { method: 'POST', body: 'x' })).toBe(first);
+  for (const other of [await get('b'), await get(''), await get('')]) expect(other).not.toBe(first);
+  expect(await get('a')).toBe(first);
+  const [one, two] = await Promise.all([get('a'), get('a')]);
+  expect(one).not.toBe(two);
+});
+
 test('the network is read only as fast as the page reads, and cancelling closes the connection', async () => {
   let sent = 0;
   let closed = () => {};

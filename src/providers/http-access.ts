@@ -43,9 +43,11 @@ export const httpProvider = derived((get) => {
  * For requests to the provider only: its panel, its subscription endpoints and the URLs of profiles. They also get through
  * when the selected line has stopped forwarding, as it does when the plan expires.
  */
-export const providerHttpProvider = derived(
-  (get) => new Http({ ...get(httpProvider).options, isDirectFallback: true }),
-);
+export const providerHttpProvider = derived((get) => {
+  // The number grows whenever another line, profile, mode or network may have changed the way out.
+  const pool = String(get(checkIpNumProvider));
+  return new Http({ ...get(httpProvider).options, isDirectFallback: true, pool });
+});
 
 /** Logs why a download failed, and returns the error to show the user. */
 export function downloadFailure(error: unknown): Error {

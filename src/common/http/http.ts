@@ -42,12 +42,16 @@ export interface HttpSending {
   bodyFile?: string | null;
   /** Overrides the client's timeouts. */
   timeouts?: HttpTimeouts;
+  /** For a request that must not be repeated: the server may be closing the connections of the client's pool just now. */
+  hasOwnConnection?: boolean;
   signal?: AbortSignal | undefined;
 }
 
 export interface HttpOptions {
   /** URL of an HTTP proxy. Requests to 127.0.0.1 always bypass it. */
   proxy?: string | null;
+  /** Lets requests with the same value use each other's connections. */
+  pool?: string;
   /** Sends a request without the proxy if the proxy cannot forward it. */
   isDirectFallback?: boolean;
   /** What the clients of one proxy know about it. */
@@ -77,6 +81,7 @@ export class Http {
     body = null,
     bodyFile = null,
     timeouts,
+    hasOwnConnection = false,
     signal,
   }: HttpSending): Promise<HttpResponse> {
     const own = [...(headers ?? [])];
@@ -89,6 +94,7 @@ export class Http {
       body,
       bodyFile,
       proxy: this.options.proxy ?? null,
+      pool: hasOwnConnection ? '' : (this.options.pool ?? ''),
       timeouts: timeouts ?? this.options.timeouts ?? defaultTimeouts,
     });
     return this.#fetch(request, signal);

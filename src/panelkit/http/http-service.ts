@@ -88,7 +88,15 @@ export class HttpService {
 
   async #exchange({ method, path, data, repeat }: Call): Promise<ApiResponse> {
     const { tokens, logger, wait } = this.#options;
-    const request = { method, url: this.#baseUrl + path, body: data && writeJson(data), timeouts };
+    // Nobody sends it again. Callers do repeat a login.
+    const isFinal = repeat === 'unsent' && !path.endsWith('/auth/login');
+    const request = {
+      method,
+      url: this.#baseUrl + path,
+      body: data && writeJson(data),
+      timeouts,
+      hasOwnConnection: isFinal,
+    };
     const headers = [...this.headers];
     const barePath = path.replace(/\?.*/, '');
     logger.debug(`[XBoardSDK] 📡 ${method} ${redactUrls(this.#baseUrl)}${barePath}`);
