@@ -20,14 +20,21 @@ test('the SDK throws before initialize, and only the first successful initialize
   expect(sdk.httpService.baseUrl).toBe('https://panel.example');
 });
 
-test('each attempt is limited: five seconds to connect, to send and between bytes, ten of a trickle', async () => {
+test('a response may pause for five seconds, but for fifteen if the request is sent only once', async () => {
   const sdk = new XBoardSDK();
   const send = vi.fn(async () => ({ status: 200, text: async () => '{}' }));
   await sdk.initialize({ ...options, http: () => ({ send }) });
   await sdk.config.getConfig();
   expect(send.mock.lastCall).toMatchObject([
-    { timeouts: { connect: 5000, send: 5000, idle: 5000, total: 0, trickle: 10_000 } },
+    {
+      timeouts: { connect: 5000, send: 5000, idle: 5000, total: 0, trickle: 10_000 },
+      hasOwnConnection: false,
+    },
   ]);
+  await sdk.auth.login('anna@example.com', 'password');
+  expect(send.mock.lastCall).toMatchObject([{ timeouts: { idle: 5000 }, hasOwnConnection: false }]);
+  await sdk.auth.register('anna@example.com', 'password');
+  expect(send.mock.lastCall).toMatchObject([{ timeouts: { idle: 15_000 }, hasOwnConnection: true }]);
 });
 
 test('a throwing log hook does not fail the request', async () => {

@@ -47,6 +47,8 @@ const timeouts: Required<HttpSending>['timeouts'] = {
   // A blocked line may deliver a byte now and then.
   trickle: 10_000,
 };
+/** For requests that change something. Many panels first ask a payment or mail service. */
+const slowIdle = 15_000;
 
 export class HttpService {
   /** Sent with every request; changes apply to later requests. */
@@ -88,13 +90,13 @@ export class HttpService {
 
   async #exchange({ method, path, data, repeat }: Call): Promise<ApiResponse> {
     const { tokens, logger, wait } = this.#options;
-    // Nobody sends it again. Callers do repeat a login.
+    // Nobody sends it again, so nothing is gained by giving up early. Callers do repeat a login.
     const isFinal = repeat === 'unsent' && !path.endsWith('/auth/login');
     const request = {
       method,
       url: this.#baseUrl + path,
       body: data && writeJson(data),
-      timeouts,
+      timeouts: isFinal ? { ...timeouts, idle: slowIdle } : timeouts,
       hasOwnConnection: isFinal,
     };
     const headers = [...this.headers];
