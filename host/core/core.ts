@@ -145,7 +145,7 @@ export class Core {
     const allSources: Sources = {
       ...sources,
       ruleSet: (name) => providers.ruleSet(name),
-      hasOnlyRanges: (name) => config.ruleProviders.get(name)?.behavior === 'ipcidr',
+      behaviorOf: (name) => config.ruleProviders.get(name)?.behavior,
     };
     const rules = new RuleList(config.rules, allSources, ({ type, payload }, reason) =>
       this.log.write('warning', `The rule "${type},${payload}" never matches: ${reason}`),

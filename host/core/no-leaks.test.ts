@@ -34,7 +34,9 @@ proxy-providers:
   late: { type: http, url: 'http://127.0.0.1:1/' }
   named: { type: inline, payload: [{ <<: *node, name: DIRECT }] }
   behind: { type: inline, override: { dialer-proxy: P }, payload: [{ <<: *node, name: Other }] }
-rule-providers: { late: { type: http, url: 'http://127.0.0.1:1/' } }
+rule-providers:
+  late: &late { type: http, url: 'http://127.0.0.1:1/' }
+  ranges: { <<: *late, behavior: ipcidr }
 ${text}`;
 const group = (rest: string) => `proxy-groups: [{ name: G, ${rest} }]\nrules: ["MATCH,G"]`;
 const rules = (...lines: string[]) => `rules: ${JSON.stringify(lines)}`;
@@ -70,6 +72,12 @@ test.each<[what: string, text: string, way: 'proxy' | 'none' | 'direct', picked?
   ['a provider’s proxies are behind another one', group('type: select, use: [behind]'), 'none'],
   ['a rule lacks its target', rules('DOMAIN,site.test,Gone', 'DOMAIN-SUFFIX,test,DIRECT', 'MATCH,P'), 'none'],
   ['a rule set is not loaded', rules('RULE-SET,late,P', 'MATCH,DIRECT'), 'proxy'],
+  [
+    'a list of IP ranges is not loaded, and an earlier rule looks up names',
+    rules('IP-CIDR,10.0.0.0/8,DIRECT', 'RULE-SET,ranges,P,no-resolve', 'MATCH,DIRECT'),
+    'proxy',
+  ],
+  ['the same, but it is about clients', rules('RULE-SET,ranges,P,src,no-resolve', 'MATCH,DIRECT'), 'proxy'],
   ['an excluded rule set is not loaded', rules('NOT,((RULE-SET,late)),DIRECT', 'MATCH,P'), 'proxy'],
   ['there is no country database', rules('GEOIP,US,P', 'MATCH,DIRECT'), 'proxy'],
   [

@@ -18,7 +18,7 @@ const sets = new Map(
 const sources: Sources = {
   countryOf,
   ruleSet: (name) => sets.get(name) ?? null,
-  hasOnlyRanges: (name) => name === 'missing ranges',
+  behaviorOf: (name) => ({ 'missing ranges': 'ipcidr', 'missing names': 'domain' })[name],
 };
 
 /** Results of the fake DNS lookup. */
@@ -124,6 +124,26 @@ test('of the rules that cannot be evaluated, the first one for each target is un
   const undecided = (host: string) => Array.from(list.undecided(host).values(), ({ payload }) => payload);
   expect(undecided('host.test')).toEqual(['missing', 'missing ranges', '0']);
   expect(undecided('8.8.8.8')).toEqual(['missing ranges', 'missing ranges', 'google']);
+});
+
+test.each([
+  ['IP-CIDR,10.0.0.0/8,A', true],
+  ['IP-CIDR,10.0.0.0/8,A,no-resolve', false],
+  ['AND,((GEOIP,DE),(NETWORK,tcp)),A', true],
+  ['RULE-SET,ranges,A', true],
+  ['RULE-SET,missing ranges,A', true],
+  ['RULE-SET,missing,A', true],
+  ['RULE-SET,missing names,A', false],
+])('after %s, rules with no-resolve may match names: %s', (line, isUndecided) => {
+  const lines = [
+    'GEOIP,google,B,no-resolve',
+    line,
+    'GEOIP,telegram,B,no-resolve',
+    'RULE-SET,missing ranges,C,no-resolve',
+    'MATCH,DIRECT',
+  ];
+  const undecided = new RuleList(lines.map(readRule), sources, () => {}).undecided('host.test');
+  expect(['B', 'C'].filter((target) => undecided.has(target))).toEqual(isUndecided ? ['B', 'C'] : []);
 });
 
 test('a pattern that takes long to compile never matches', async () => {

@@ -19,8 +19,8 @@ export interface Sources {
   hasCountries?(this: void): boolean;
   /** The content of a rule provider; null until it is loaded. The rules of a provider cannot use others. */
   ruleSet?(this: void, name: string): RuleList | null;
-  /** Whether a rule provider has only IP ranges, which is known before it is loaded. */
-  hasOnlyRanges?(this: void, ruleSet: string): boolean;
+  /** What a rule provider contains, which is known before it is loaded: domain, ipcidr or classical. */
+  behaviorOf?(this: void, ruleSet: string): string | undefined;
 }
 
 interface Placed {
@@ -60,7 +60,8 @@ export class RuleList {
         this.#add({ place, rule }, sources);
       } catch (error) {
         skipped(rule, (error as Error).message);
-        const key = `${this.#isAboutAddress(rule)} ${rule.target}`;
+        // Whether a rule with `no-resolve` concerns names depends on the rules before it.
+        const key = `${this.#isAboutAddress(rule) && this.#others.length} ${rule.target}`;
         if (!isAboutClient(rule) && !this.#skipped.has(key)) this.#skipped.set(key, { place, rule });
       }
     }
@@ -131,20 +132,33 @@ export class RuleList {
    */
   undecided(host: string): ReadonlyMap<string, Rule> {
     const catchAll = this.#others.find(({ rule }) => rule.type === 'MATCH')!;
+    // Rules with `no-resolve` also match names whose address an earlier rule has looked up.
+    const lookup = isIP(host) ? 0 : (this.#others.find((each) => this.#mayLookUp(each))?.place ?? Infinity);
     const found = new Map<string, Rule>();
     for (const { place, rule } of [
       ...this.#others.filter(({ hasData }) => !hasData()),
       ...this.#skipped.values(),
     ])
-      if (place < catchAll.place && (isIP(host) || !this.#isAboutAddress(rule)) && !found.has(rule.target))
+      if (
+        place < catchAll.place &&
+        (place >= lookup || !this.#isAboutAddress(rule)) &&
+        !found.has(rule.target)
+      )
         found.set(rule.target, rule);
     return found;
   }
 
-  /** Whether a rule only matches requests that name an IP address. */
-  #isAboutAddress({ type, payload, noResolve }: Rule): boolean {
-    const isRangeSet = type === 'RULE-SET' && this.#data.hasOnlyRanges?.(payload);
-    return noResolve && (isRangeSet || /^(GEOIP|IP-)/.test(type));
+  /** Whether a rule looks up the address of a name, or might if its list were loaded. */
+  #mayLookUp({ rule, needsAddress, hasData }: Placed & Condition): boolean {
+    return (
+      needsAddress() || (!hasData() && resolves(rule) && this.#data.behaviorOf?.(rule.payload) !== 'domain')
+    );
+  }
+
+  /** Whether a rule only matches an IP address, and does not look it up. */
+  #isAboutAddress({ type, payload, noResolve, isSource }: Rule): boolean {
+    const isRangeSet = type === 'RULE-SET' && this.#data.behaviorOf?.(payload) === 'ipcidr';
+    return noResolve && !isSource && (isRangeSet || /^(GEOIP|IP-)/.test(type));
   }
 
   /** The sum of `waysToMatch` for all patterns in the rules before a place. */
