@@ -88,7 +88,7 @@ test('lists are downloaded when they are missing or their interval is over, whic
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a list that fails stays in use, and is requested ever more rarely, but each hour (a missing one each five minutes), and when the user asks', async () => {
+test('a list that fails stays in use, and is requested ever more rarely, but each hour (a missing one at first each five minutes), and when the user asks', async () => {
   let body = '<html>Sign in</html>';
   const { home, open, downloads, write } = await start((path) => (path === 'other' ? 'site.test' : body));
   const lists = { list: `${list}, interval: 3600`, missing: list, other: list };
@@ -96,13 +96,17 @@ test('a list that fails stays in use, and is requested ever more rarely, but eac
   const first = await open(lists);
   first.start();
   expect(await downloads(3)).toEqual(['list', 'missing', 'other']);
+  for (const requested of [['list', 'missing'], ['list', 'missing'], ['missing']]) {
+    vi.advanceTimersByTime(5 * minute);
+    expect(await downloads(requested.length)).toEqual(requested);
+  }
   for (let i = 0; i < 8; i++) {
     vi.advanceTimersByTime(hour);
     expect(await downloads(2)).toEqual(['list', 'missing']);
   }
   vi.advanceTimersByTime(5 * minute);
   await first.update('other');
-  expect(await downloads(2)).toEqual(['missing', 'other']);
+  expect(await downloads(1)).toEqual(['other']);
   first.stop();
 
   // Users connect again when something is missing.

@@ -23,8 +23,8 @@ interface Provider {
   /** Null until loaded. Stays in use until the next content is complete. */
   content: Content | null;
   updatedAt: string;
-  /** Failed downloads since the last new content. */
-  failures: number;
+  /** The minute of the first failed download since the last new content. */
+  failingSince: number | null;
   /** The minute of the next attempt after a failure. */
   retryAt: number;
   /** Usage and expiry from the subscription-userinfo header. */
@@ -60,7 +60,7 @@ export class Providers {
       const known = before && before.#find(name, kind);
       if (known && equal(known.entry, entry)) return known;
       const account = (entry.url && before?.accountAt(entry.url)) || null;
-      return { kind, name, entry, content: null, updatedAt: never, failures: 0, retryAt: 0, account };
+      return { kind, name, entry, content: null, updatedAt: never, failingSince: null, retryAt: 0, account };
     };
     const from = (entries: Config['proxyProviders'], kind: Provider['kind']) =>
       Array.from(entries, ([name, entry]) => make(kind, name, entry));
@@ -138,12 +138,12 @@ export class Providers {
    * A list is due when it is missing or when its interval has passed, which is a day by default. After a failure, also of an
    * update that the user has asked for, it is due after a while.
    */
-  #isDue({ entry, content, updatedAt, failures, retryAt }: Provider, isSetUp: boolean): boolean {
+  #isDue({ entry, content, updatedAt, failingSince, retryAt }: Provider, isSetUp: boolean): boolean {
     const { downloads, minutes } = this.#shared;
     if (entry.type !== 'http') return false;
     // The groups of a new set-up need the lists in flight, and users connect again to get a missing one.
     if (downloads.has(fileOf(entry)) || (isSetUp && !content)) return isSetUp;
-    if (failures > 0) return minutes >= retryAt;
+    if (failingSince !== null) return minutes >= retryAt;
     // Negative if the clock was set back.
     const age = Math.abs(Date.now() - Date.parse(updatedAt)) / 1000;
     return age >= (entry.interval > 0 ? Math.max(entry.interval, 300) : 86_400);
@@ -161,8 +161,11 @@ export class Providers {
       const download = this.#download(provider).finally(() => downloads.delete(file));
       downloads.set(file, download);
       await download.catch((error: unknown) => {
-        const longestPause = provider.content ? 60 : 5;
-        provider.retryAt = this.#shared.minutes + Math.min(2 ** provider.failures++, longestPause);
+        const { minutes } = this.#shared;
+        const age = minutes - (provider.failingSince ??= minutes);
+        // A missing list is needed soon, but one that can never be read must not cost traffic all day.
+        const longestPause = provider.content || age >= 60 ? 60 : 5;
+        provider.retryAt = minutes + Math.min(Math.max(age, 1), longestPause);
         throw error;
       });
     }
@@ -202,7 +205,7 @@ export class Providers {
   #take(provider: Provider, content: Content, updated: Date): void {
     provider.content = content;
     provider.updatedAt = updated.toISOString();
-    provider.failures = 0;
+    provider.failingSince = null;
   }
 
   async #parse(provider: Provider, source: string): Promise<Content> {
