@@ -112,6 +112,20 @@ proxy-groups:
   else expect(setUp().follow('G').proxy.name).toBe(end);
 });
 
+test.each([
+  ['[JP, Ads, US]', 'JP', 'US', ['Ads', 'US']],
+  ['[JP, Ads, US]', 'Ads', 'Ads', ['JP', 'Ads', 'US']],
+  ['[DIRECT, JP]', 'JP', 'REJECT', ['DIRECT', 'JP']],
+])('of %s with "%s" selected, %s is in use, and %j are listed', (proxies, pick, now, all) => {
+  const document = readDocument(`${proxy}proxy-groups:
+  - { name: JP, type: select, include-all: true, filter: none }
+  - { name: US, type: select, proxies: [P] }
+  - { name: Ads, type: select, proxies: [REJECT, DIRECT] }
+  - { name: G, type: select, proxies: ${proxies} }`);
+  const groups = new Proxies(readConfig(document), () => [], new Delays(), new Map([['G', pick]]), '');
+  expect(groups.list().proxies.get('G')).toMatchObject({ now, all });
+});
+
 test('nested groups that have lost their proxy are checked at once, whatever is selected', () => {
   const groups = Array.from({ length: 28 }, (_, i) => ({
     name: `G${i}`,

@@ -156,7 +156,11 @@ export class Proxies {
       const { name, type, hidden, icon, url } = group;
       const now = type === 'load-balance' || type === 'relay' ? '' : this.#choose(group, '', choices).member;
       const members = this.#members.get(name)!;
-      const all = members.length > 0 ? members : [missing.name];
+      // The app marks the selected member as long as it is listed, but another one may have taken its place.
+      const pin = this.#pins.get(name) ?? '';
+      const isReplaced = members.includes(now) && this.#endOf(pin, '', choices) === missing;
+      const listed = isReplaced ? members.filter((member) => member !== pin) : members;
+      const all = listed.length > 0 ? listed : [missing.name];
       const testUrl = url && { testUrl: url };
       proxies.set(name, { name, type: groupTypes[type], now, all, hidden, icon, ...testUrl });
     }
