@@ -52,7 +52,7 @@ async function tap(...names: string[]): Promise<void> {
   for (const name of names) await control(name).click();
 }
 
-test('a new port carries traffic at once, and a hosts entry works after a restart', async () => {
+test('a new port and a hosts entry take effect at once, and after a restart', async () => {
   const site = await startSite((_request, response) => response.end('hello'));
   onTestFinished(() => site.stop());
   const visit = (port: number, name: string) => fetchBy('http', port, `http://${name}:${site.port}/`);
@@ -72,7 +72,9 @@ test('a new port carries traffic at once, and a hosts entry works after a restar
   await tap('Hosts', 'Add');
   await fill('Key', 'nas.test');
   await fill('Value', '127.0.0.1');
-  await tap('Confirm', 'Back', 'Back', 'Application');
+  await tap('Confirm', 'Back', 'Back');
+  await vi.waitFor(async () => expect(await visit(second, 'nas.test')).toBe('200 hello'));
+  await tap('Application');
   await control('AutoRun', 'switch').click();
   const saved = () => readFile(join(host.folder, 'home/shared_preferences.json'), 'utf8');
   await expect.poll(saved).toMatch(/autoRun\W+true/);

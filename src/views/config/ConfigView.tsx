@@ -29,6 +29,7 @@ import { ListItem } from '../../widgets/list/ListItem.tsx';
 import { ListView, Section } from '../../widgets/list/Section.tsx';
 import { MapSetting, OptionsSetting, SwitchSetting, TextSetting } from '../../widgets/list/setting-rows.tsx';
 import { CommonScaffold } from '../../widgets/page/CommonScaffold.tsx';
+import { useApplyWhenClosed } from '../use-apply-when-closed.ts';
 import { PortDialog } from './PortDialog.tsx';
 
 /** Some servers choose the subscription format by user agent. `null` means the app's own. */
@@ -38,6 +39,7 @@ const patch = patchBraskConfigProvider;
 
 export function ConfigView() {
   const texts = useAppLocalizations();
+  useApplyWhenClosed();
   return (
     <CommonScaffold title={texts.basicConfig}>
       <ListView>
