@@ -96,7 +96,11 @@ test('while no API endpoint responds, one search with growing pauses serves ever
   const calls = Promise.all([race.failOverApi(), race.failOverApi()]);
   expect(await probesWithin(3)).toBe('acb' + 'bb' + 'acb');
   expect(await calls).toEqual([false, false]);
-  expect([(await probesWithin(57)).length, (await probesWithin(3600)).length]).toEqual([21, 1200]);
+  expect([(await probesWithin(57)).length, (await probesWithin(3600)).length]).toEqual([20, 431]);
+
+  // A return to the app starts over, because the phone may have a network only after seconds.
+  race.raceAgain();
+  expect(await probesWithin(3)).toBe('abc' + 'bb' + 'acb');
 
   // A new call, such as after a tap, asks all of them.
   up.c = true;

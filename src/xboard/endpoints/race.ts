@@ -33,8 +33,11 @@ const failOverWindow = 30 * minute;
  */
 const patience = 3000;
 
-/** Between two rounds of the search for an API endpoint. A phone that is taken out may have a network only after seconds. */
-const longestPause = 5000;
+/**
+ * Between two rounds of the search for an API endpoint, in milliseconds. Most outages are the phone's own and end within
+ * minutes. In a longer one, all open apps ask a panel that may be overloaded, so each minute adds a second.
+ */
+const searchPause = (round: number, age: number) => Math.min(400 * 1.4 ** round, 5000 + age / 60, 15_000);
 
 export class EndpointRaceController {
   readonly #options: RaceOptions;
@@ -115,8 +118,10 @@ export class EndpointRaceController {
     this.raceAgain();
   }
 
-  /** Runs both races in the background. */
+  /** Runs both races in the background. During an outage, the search starts over with short pauses. */
   raceAgain(): void {
+    // A phone that is taken out may have a network only after seconds.
+    if (this.#outage) void this.#search((this.#outage = { ...this.#outage }));
     Promise.all([this.raceApi(), this.raceSubscription()]).catch(reportFailure);
   }
 
@@ -197,8 +202,9 @@ export class EndpointRaceController {
 
   /** Asks the endpoint in use, and each third time all of them, with growing pauses. */
   async #search(outage: Outage): Promise<void> {
+    const start = performance.now();
     for (let count = 1; ; count++) {
-      await withTimeout(outage.promise, () => {}, Math.min(400 * 1.4 ** count, longestPause));
+      await withTimeout(outage.promise, () => {}, searchPause(count, performance.now() - start));
       if (outage !== this.#outage || this.#options.signal.aborted) return;
       // A return to the app starts a race.
       if (globalThis.document?.visibilityState === 'hidden') continue;
