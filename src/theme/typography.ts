@@ -15,11 +15,6 @@ const style = (size: number, line: number, weight: number, spacing: number): Met
 });
 
 export const textStyles = {
-  displayLarge: style(57, 64, 400, -0.25),
-  displayMedium: style(45, 52, 400, 0),
-  displaySmall: style(36, 44, 400, 0),
-  headlineLarge: style(32, 40, 400, 0),
-  headlineMedium: style(28, 36, 400, 0),
   headlineSmall: style(24, 32, 400, 0),
   titleLarge: style(22, 28, 400, 0),
   titleMedium: style(16, 24, 500, 0.15),

@@ -1,5 +1,5 @@
 /** Overflow menu: a button that opens a popup menu, with one level of sub-menus. */
-import backIcon from '@material-design-icons/svg/outlined/arrow_back.svg?raw';
+import backIcon from '@material-design-icons/svg/filled/arrow_back.svg?raw';
 import moreIcon from '@material-design-icons/svg/filled/more_vert.svg?raw';
 import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { useAppLocalizations } from '../../l10n/localizations.ts';
