@@ -19,7 +19,16 @@ export default defineConfig({
     assetsInlineLimit: (file) => (file.endsWith('.woff2') ? false : undefined),
     rollupOptions: { output: { codeSplitting: { groups: [{ name: firstScreenChunk }] } } },
   },
-  worker: { format: 'es' },
+  worker: {
+    format: 'es',
+    // Keeps the worker's entry apart from the modules that it shares with other chunks: if one of them imported the entry,
+    // Safari would run it a second time.
+    rollupOptions: {
+      output: {
+        codeSplitting: { groups: [{ name: 'worker-modules', tags: ['$initial'], test: /(?<!worker\.ts)$/ }] },
+      },
+    },
+  },
   // This package loads its .wasm file relative to the module, which pre-bundling would move.
   optimizeDeps: { exclude: ['@jitl/quickjs-wasmfile-release-sync'] },
   test: {

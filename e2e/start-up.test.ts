@@ -255,6 +255,31 @@ test('a proxy and a mode that are chosen right before the page is closed reach t
   await expectTraffic(true);
 });
 
+test('the app starts, uses a profile and follows a swipe in a browser that differs as Safari does', async () => {
+  const { id } = await storeApp();
+  const groups = ['First', 'Second'].map((name) => `{ name: ${name}, type: select, proxies: [DIRECT] }`);
+  const profile = `proxy-groups: [${groups.join()}]\nrules: ["MATCH,First"]`;
+  await bridge.call('file.write', appPath.profile(id), profile);
+  const context = await newContext();
+  await context.addInitScript(() => {
+    for (const name of ['requestIdleCallback', 'onscrollend']) Reflect.deleteProperty(window, name);
+    addEventListener('scrollend', (event) => event.isTrusted && event.stopImmediatePropagation(), true);
+    // If another module imports a worker's entry, it runs again. Here that is because the URLs differ.
+    window.Worker = class extends Worker {
+      constructor(url: string | URL, options?: WorkerOptions) {
+        super(`${String(url)}?entry`, options);
+      }
+    };
+  });
+  page = await context.newPage();
+  await page.goto(host.address);
+  await page.getByRole('navigation').getByRole('button', { name: 'Proxies' }).click();
+  await page.getByRole('tab', { name: 'First', selected: true }).waitFor();
+  const session = await context.newCDPSession(page);
+  await session.send('Input.synthesizeScrollGesture', { x: 350, y: 500, xDistance: -300 });
+  await page.getByRole('tab', { name: 'Second', selected: true }).waitFor();
+});
+
 test('settings that cannot be read give the error screen, whose details can be copied', async () => {
   await writeFile(preferencesFile(), JSON.stringify({ version: 1, config: '{"overrideDns":5}' }));
   page = await openPage(host.address);

@@ -34,7 +34,10 @@ async function start(): Promise<void> {
   );
   void runPanelPhase(panel, 'bootstrapAsync', store);
   // For devices without Chinese and Japanese fonts. The browser then loads the parts that it needs.
-  requestIdleCallback(() => void import('@fontsource-variable/noto-sans-sc/wght.css'), { timeout: 2000 });
+  const loadFont = () => void import('@fontsource-variable/noto-sans-sc/wght.css');
+  // Safari has no `requestIdleCallback`.
+  if ('requestIdleCallback' in window) requestIdleCallback(loadFont, { timeout: 2000 });
+  else setTimeout(loadFont, 1000);
 }
 
 function report(stage: string, error: unknown): void {

@@ -36,8 +36,8 @@ function Toggle() {
   return (
     <FloatingButton className={css.button} data-on={isOn || undefined} onClick={toggle}>
       <svg className={css.icon} viewBox="0 0 24 24" role="img" aria-label={isOn ? texts.stop : texts.start}>
-        <path />
-        <path />
+        <path d={isOn ? 'M6 5L10 5L10 19L6 19Z' : 'M8 5L13.6 8.6L13.6 15.4L8 19Z'} />
+        <path d={isOn ? 'M14 5L18 5L18 19L14 19Z' : 'M13.5 8.5L19 12L19 12L13.5 15.5Z'} />
       </svg>
       <span className={css.label} aria-hidden={!isOn}>
         <RunTime />

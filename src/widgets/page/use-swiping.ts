@@ -1,5 +1,5 @@
 /** Swiping between pages laid out side by side in a scroll-snap container. */
-import { useLayoutEffect, useRef, useState, type UIEvent } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type UIEvent } from 'react';
 import { prefersReducedMotion } from '../../theme/motion.ts';
 
 /**
@@ -23,6 +23,13 @@ export function useSwiping(shown: number, onSwiped: (index: number) => void, max
     isFirst.current = false;
     isSliding.current = positionOf(element) !== shown;
   }, [shown, maxSlide]);
+  useEffect(() => {
+    // Safari has `scrollend` only since version 26.2. Without it, a swipe ends when a page has stayed in place for a
+    // moment; between two pages, a finger still holds them.
+    if ('onscrollend' in window || position % 1) return;
+    const timer = setTimeout(() => pages.current?.dispatchEvent(new Event('scrollend')), 150);
+    return () => clearTimeout(timer);
+  }, [position]);
   const stopSliding = () => (isSliding.current = false);
   const handlers = {
     // Also fires once after the container has been hidden, which clears the ref.
