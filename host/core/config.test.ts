@@ -126,6 +126,26 @@ test.each([
   expect(groups.list().proxies.get('G')).toMatchObject({ now, all });
 });
 
+test('a url-test group keeps its member until that fails or another one is faster by more than the tolerance', () => {
+  const document = readDocument(`proxies: [{ name: A, type: http }, { name: B, type: http }]
+proxy-groups: [{ name: G, type: url-test, tolerance: 100, proxies: [A, B] }]`);
+  const delays = new Delays();
+  const groups = new Proxies(readConfig(document), () => [], delays, new Map(), '');
+  const after = (a: number, b: number) => {
+    delays.set('', 'A', a);
+    delays.set('', 'B', b);
+    return groups.follow('G').proxy.name;
+  };
+  expect([after(101, 100), after(100, 200), after(99, 200), after(-1, 200), after(-1, -1)].join('')).toBe(
+    'BBABB',
+  );
+  // The results of one round arrive one by one.
+  delays.running++;
+  expect(after(100, 300)).toBe('B');
+  delays.running--;
+  expect(groups.follow('G').proxy.name).toBe('A');
+});
+
 test('nested groups that have lost their proxy are checked at once, whatever is selected', () => {
   const groups = Array.from({ length: 28 }, (_, i) => ({
     name: `G${i}`,

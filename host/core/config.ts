@@ -55,6 +55,8 @@ export const GroupEntry = record(
     url: anyText.or(''),
     /** Interval of the automatic delay tests, in seconds. */
     interval: anyInt.lenient(300),
+    /** A url-test group changes only to a member that is faster by more than this, in milliseconds. */
+    tolerance: anyInt.lenient(50),
     hidden: anyBool.or(false),
     icon: anyText.or(''),
   },

@@ -7,6 +7,7 @@ import { insideHome } from '../inside-home.ts';
 import { checkProfile, readUsable } from './check-config.ts';
 import { readConfig, readDocument, Settings, type Config, type Document } from './config.ts';
 import { download } from './download.ts';
+import { Failover } from './failover.ts';
 import { Countries, countryFile, readCountries } from './rules/geo.ts';
 import { Inbound } from './connections/inbound.ts';
 import { Log } from './log.ts';
@@ -60,6 +61,11 @@ export class Core {
       isUnified: () => this.#settings.unifiedDelay,
       report: (delay) => report('delay', delay),
     });
+    const failover = new Failover({
+      proxies: () => (this.#isListening && this.#running?.proxies) || null,
+      tester: this.tester,
+      report: (delay) => report('delay', delay),
+    });
     const router = new Router({
       settings,
       routes: () => this.#running,
@@ -69,6 +75,7 @@ export class Core {
       countryOf: (address) => this.#countries.of(address),
       programOf,
       report: (info) => report('request', info),
+      suspect: (way) => void failover.suspect(way),
     });
     this.#inbound = new Inbound(router.open);
   }

@@ -5,9 +5,14 @@ import { whyUnusable } from './connections/outbound.ts';
 import { filterPattern } from './filter-pattern.ts';
 import { withTimeLimit } from './time-limit.ts';
 
-/** The last delay of each proxy for each test URL, in milliseconds; -1 after a failure. */
+/** What the delay tests have found. It outlasts a set-up. */
 export class Delays {
+  /** The last delay of each proxy for each test URL, in milliseconds; -1 after a failure. */
   readonly #byUrl = new Map<string, Map<string, number>>();
+  /** The member that each url-test group uses. */
+  readonly used = new Map<string, string>();
+  /** How many tests are running. */
+  running = 0;
 
   set(url: string, proxy: string, delay: number): void {
     this.#byUrl.set(url, (this.#byUrl.get(url) ?? new Map<string, number>()).set(proxy, delay));
@@ -67,6 +72,8 @@ export class Proxies {
   readonly #testUrl: string;
   readonly #proxies = new Map<string, ProxyEntry>();
   #members = new Map<string, readonly string[]>();
+  /** By group, the member that replaces a dead proxy until that is tested again. */
+  readonly #spares = new Map<string, { dead: string; member: string }>();
 
   constructor(
     config: Config,
@@ -147,6 +154,38 @@ export class Proxies {
     return [...new Set(members.map((member) => this.#endOf(member, '', choices).name))];
   }
 
+  /**
+   * What an automatic group that uses this proxy could use instead, the best first. Nothing if the user has selected it, or
+   * with DIRECT among the members, which would take over whenever the network is lost for a moment.
+   */
+  sparesFor(proxy: ProxyEntry, group: GroupEntry): string[] {
+    const isPinned = this.#members.get(group.name)!.includes(this.#pins.get(group.name) ?? '');
+    if (!isAutomatic(group) || isPinned || this.#endOf(group.name, '', new Map()).name !== proxy.name)
+      return [];
+    const ends = this.endsOf(group);
+    if (ends.includes('DIRECT')) return [];
+    const delay = (name: string) => this.#delays.get(this.testUrlOf(group), name);
+    const spares = ends.filter((name) => name !== proxy.name);
+    return group.type === 'fallback' ? spares : spares.toSorted((a, b) => delay(a) - delay(b));
+  }
+
+  /** Does not change the delay of the dead proxy, because groups with DIRECT see that, too. */
+  replace(dead: ProxyEntry, group: GroupEntry, spare: string): void {
+    const choices: Choices = new Map();
+    const member = this.#members
+      .get(group.name)!
+      .find((each) => this.#endOf(each, '', choices).name === spare);
+    if (!member) return;
+    this.#spares.set(group.name, { dead: dead.name, member });
+    this.#delays.used.set(group.name, member);
+  }
+
+  /** Call it for each result of a delay test. */
+  setDelay(url: string, proxy: string, delay: number): void {
+    this.#delays.set(url, proxy, delay);
+    for (const [group, { dead }] of this.#spares) if (dead === proxy) this.#spares.delete(group);
+  }
+
   /** All proxies and groups, in the format that the app reads. */
   list() {
     const proxies = new Map<string, object>();
@@ -189,7 +228,7 @@ export class Proxies {
    * leads to a missing proxy, another proxy takes its place. Returns null if there is none: DIRECT never does.
    */
   #memberOf(group: GroupEntry, host: string, choices: Choices): string | null {
-    const { name, type, url, proxies } = group;
+    const { name, type, url, proxies, tolerance } = group;
     const all = this.#members.get(name)!;
     const pin = type === 'load-balance' ? undefined : this.#pins.get(name);
     const endOf = (member: string) => this.#endOf(member, host, choices);
@@ -203,7 +242,18 @@ export class Proxies {
     const testUrl = url || this.#testUrl;
     const delay = (member: string) => this.#delays.get(testUrl, endOf(member).name);
     const isAlive = (member: string) => delay(member) < Infinity;
-    if (type === 'url-test') return lowest(members, delay);
+    const spare = this.#spares.get(name)?.member;
+    if (spare && members.includes(spare)) return spare;
+    if (type === 'url-test') {
+      const { running, used } = this.#delays;
+      const last = members.find((member) => member === used.get(name));
+      // While tests run, some delays are older than others, and cannot be compared.
+      const lead = running > 0 ? Number.MAX_SAFE_INTEGER : Math.max(0, tolerance);
+      const best = lowest(members, delay);
+      const chosen = last && delay(last) <= delay(best) + lead ? last : best;
+      if (running === 0) used.set(name, chosen);
+      return chosen;
+    }
     if (type === 'fallback') {
       // DIRECT replaces proxies that have failed, not those that are unsupported or still in their first test.
       const hasFailed = (member: string) =>
@@ -260,6 +310,9 @@ export class Proxies {
 
 /** Throws when the filters take too long for the configuration's own proxies. */
 export const checkFilters = (config: Config) => new Proxies(config, () => [], new Delays(), new Map(), '');
+
+/** Whether regular tests choose the group's member. */
+export const isAutomatic = ({ type }: GroupEntry) => type === 'url-test' || type === 'fallback';
 
 const isBuiltIn = (name: string) => builtIn.some((known) => known === name);
 

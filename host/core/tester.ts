@@ -2,7 +2,7 @@
 import type { Socket } from 'node:net';
 import type { GroupEntry, ProxyEntry } from './config.ts';
 import { measureDelay } from './delay-test.ts';
-import type { Delays, Proxies } from './proxies.ts';
+import { isAutomatic, type Delays, type Proxies } from './proxies.ts';
 import type { Endpoint } from './connections/request.ts';
 
 export interface Delay {
@@ -18,7 +18,6 @@ interface Surroundings {
   report: (delay: Delay) => void;
 }
 
-const concurrency = 10;
 const ownTimeout = 5000;
 /** In milliseconds. Node runs a timer with a longer interval every millisecond. */
 const minInterval = 30_000;
@@ -35,17 +34,22 @@ export class Tester {
   }
 
   async test(proxies: Proxies, name: string, url: string, timeout: number): Promise<Delay> {
-    const { connect, delays, isUnified, report } = this.#around;
+    const { delays, report } = this.#around;
     // The host matters: it decides which member of a load-balance group is used.
     const { proxy } = proxies.follow(name, URL.canParse(url) ? new URL(url).hostname : '');
-    const value = await measureDelay(url, (target) => connect(proxy, target), {
-      timeout,
-      isUnified: isUnified(),
-    });
-    delays.set(url, proxy.name, value);
+    delays.running++;
+    const value = await this.measure(proxy, url, timeout);
+    delays.running--;
+    proxies.setDelay(url, proxy.name, value);
     const delay = { name, url, value };
     report(delay);
     return delay;
+  }
+
+  /** Returns the delay in milliseconds, or -1, and does not store it. */
+  measure(proxy: ProxyEntry, url: string, timeout = ownTimeout): Promise<number> {
+    const { connect, isUnified } = this.#around;
+    return measureDelay(url, (target) => connect(proxy, target), { timeout, isUnified: isUnified() });
   }
 
   /** Tests the members of url-test and fallback groups, immediately and then periodically. */
@@ -55,7 +59,7 @@ export class Tester {
     this.#tested = proxies;
     const { signal } = (this.#running = new AbortController());
     for (const group of proxies.groups.values()) {
-      if (group.type !== 'url-test' && group.type !== 'fallback') continue;
+      if (!isAutomatic(group)) continue;
       const test = () => void this.#testAll(proxies, group, signal);
       const interval = Math.min(Math.max(minInterval, group.interval * 1000), maxInterval);
       this.#timers.push(setInterval(test, interval));
@@ -77,11 +81,22 @@ export class Tester {
   }
 
   async #testAll(proxies: Proxies, group: GroupEntry, signal: AbortSignal): Promise<void> {
-    const waiting = proxies.endsOf(group);
-    const work = async () => {
-      for (let name = waiting.shift(); name && !signal.aborted; name = waiting.shift())
-        await this.test(proxies, name, proxies.testUrlOf(group), ownTimeout);
-    };
-    await Promise.all(Array.from({ length: concurrency }, work));
+    const { delays } = this.#around;
+    delays.running++;
+    await tenAtATime(proxies.endsOf(group).values(), async (name) => {
+      if (!signal.aborted) await this.test(proxies, name, proxies.testUrlOf(group), ownTimeout);
+    });
+    delays.running--;
   }
+}
+
+/** `items` is an iterator, from which ten workers take. */
+export async function tenAtATime<T>(
+  items: IterableIterator<T>,
+  work: (item: T) => Promise<void>,
+): Promise<void> {
+  const worker = async () => {
+    for (const item of items) await work(item);
+  };
+  await Promise.all(Array.from({ length: 10 }, worker));
 }

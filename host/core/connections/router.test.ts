@@ -33,6 +33,7 @@ const router = new Router({
   countryOf,
   programOf: async () => '',
   report: () => {},
+  suspect: () => {},
 });
 
 const openFrom = (source: string, host: string, port = site.port) =>

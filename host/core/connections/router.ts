@@ -31,6 +31,8 @@ interface Surroundings {
   programOf: (user: string) => Promise<string>;
   /** Called once for every request, opened or refused. */
   report: (info: TrackerInfo) => void;
+  /** Called when a connection fails or takes long. */
+  suspect: (way: Way) => void;
 }
 
 interface Choice {
@@ -38,6 +40,9 @@ interface Choice {
   rule: string;
   rulePayload: string;
 }
+
+/** In milliseconds. Good proxies connect sooner, and dead ones would only fail after ten seconds. */
+const longWait = 3000;
 
 /** Keeps ids unique across restarts of the core. */
 const run = Date.now().toString(36);
@@ -55,6 +60,8 @@ export class Router {
     const address = isIP(request.host) ? request.host : undefined;
     const subject: Subject = { ...request, address };
     let choice: Choice | null = null;
+    const suspect = () => choice && this.#around.suspect(choice.way);
+    const timer = setTimeout(suspect, longWait);
     try {
       choice = await this.#choose(subject);
       const { proxy } = choice.way;
@@ -74,8 +81,11 @@ export class Router {
       const { code, message } = error as NodeJS.ErrnoException;
       const cause = `${choice?.way.chain.join()} ${code ?? message}`;
       log.write(level, `${lineFor(request, choice)}: ${message}`, cause);
+      if (!(error instanceof Refused)) suspect();
       report(await this.#describe(subject, choice, null));
       throw error;
+    } finally {
+      clearTimeout(timer);
     }
   };
 

@@ -1,0 +1,73 @@
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { fetchBy, startSite, startSocks5, type TestServer } from '../../testing/servers.ts';
+import { startTestCore, type TestCore } from '../../testing/test-core.ts';
+
+let core: TestCore;
+let site: TestServer;
+beforeAll(async () => {
+  [core, site] = await Promise.all([startTestCore(), startSite((_request, response) => response.end())]);
+  await core.init();
+  await core.call('startListener');
+});
+afterAll(async () => {
+  site.stop();
+  await core.stop();
+});
+
+/** Sets up fallback groups, and waits until their proxies have been tested. Returns a function that ends one of these. */
+async function setUp(names: readonly string[], groups: Record<string, readonly string[]>) {
+  const servers = new Map<string, TestServer>();
+  for (const name of names) servers.set(name, await startSocks5());
+  const kill = (name: string) => servers.get(name)!.stop();
+  onTestFinished(() => names.forEach(kill));
+  const proxies = Array.from(servers, ([name, { port }]) => ({
+    name,
+    type: 'socks5',
+    server: '127.0.0.1',
+    port,
+  }));
+  const url = `http://test.test:${site.port}/`;
+  const entries = Object.entries(groups).map(([name, members]) => ({
+    name,
+    type: 'fallback',
+    proxies: members,
+    url,
+  }));
+  const config = { proxies, 'proxy-groups': entries, rules: ['MATCH,G'] };
+  const lines = Object.entries(config).map(([key, value]) => `${key}: ${JSON.stringify(value)}\n`);
+  expect(await core.setUp(lines.join(''))).toBe('');
+  await vi.waitFor(() => expect([...servers.values()].every(({ hosts }) => hosts.length > 0)).toBe(true));
+  return kill;
+}
+
+const visit = (port = site.port) =>
+  fetchBy('http', core.port, `http://site.test:${port}/`).then(
+    () => true,
+    () => false,
+  );
+const untilItWorks = () => vi.waitFor(async () => expect(await visit()).toBe(true));
+const nowOf = async (group: string) =>
+  ((await core.call('getProxies')) as { proxies: Record<string, { now: string }> }).proxies[group]?.now;
+
+test('when a proxy dies, its group uses the next one, or the outer group another group', async () => {
+  const kill = await setUp(['A', 'B', 'C'], { G: ['Inner', 'C'], Inner: ['A', 'B'] });
+  kill('A');
+  await untilItWorks();
+  expect([await nowOf('G'), await nowOf('Inner')]).toEqual(['Inner', 'B']);
+  kill('B');
+  await untilItWorks();
+  expect(await nowOf('G')).toBe('C');
+});
+
+test('no group turns to DIRECT for that, and a dead site or a lost network changes nothing', async () => {
+  const kill = await setUp(['D', 'E', 'F'], { G: ['D', 'E', 'F'], Half: ['D', 'DIRECT'] });
+  kill('D');
+  await untilItWorks();
+  expect([await nowOf('G'), await nowOf('Half')]).toEqual(['E', 'D']);
+  const unused = 1;
+  expect([await visit(unused), await visit()]).toEqual([false, true]);
+  expect(await nowOf('G')).toBe('E');
+  for (const name of ['E', 'F']) kill(name);
+  expect([await visit(), await visit()]).toEqual([false, false]);
+  expect(await nowOf('G')).toBe('E');
+});
