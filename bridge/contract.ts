@@ -109,6 +109,8 @@ export const calls = {
   /** Replaces the target atomically. Returns false and does nothing if the source is missing. */
   'file.move': call(text, text).returns<boolean>(),
   'file.copy': call(text, text).returns<boolean>(),
+  /** Copies the file of this name that is bundled with the app, replacing the target atomically. */
+  'file.copyBundled': call(text).returns<null>(),
   /** Deletes a file or folder recursively. A missing path is not an error. */
   'file.delete': call(text).returns<null>(),
 

@@ -68,6 +68,7 @@ describe('paths that leave the home folder are rejected', () => {
     await expect(bridge.call('file.readText', path)).rejects.toMatchObject(forbidden);
     await expect(bridge.call('file.write', path, 'x')).rejects.toMatchObject(forbidden);
     await expect(bridge.call('file.delete', path)).rejects.toMatchObject(forbidden);
+    await expect(bridge.call('file.copyBundled', path)).rejects.toMatchObject(forbidden);
     await expect(bridge.call('sql.run', path, [])).rejects.toMatchObject(forbidden);
     for (const call of ['file.copy', 'file.move', 'sql.copy'] as const) {
       await expect(bridge.call(call, path, 'target')).rejects.toMatchObject(forbidden);

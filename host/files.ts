@@ -1,6 +1,6 @@
 /** The app's file calls. Confined to the home folder, even through symlinks; writes are atomic. */
 import { appendFile, cp, lstat, mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
-import { dirname, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { BridgeError } from '../bridge/contract.ts';
 import { serialized, nullIfMissing, replaceFile, unfinished, unfinishedName } from './disk.ts';
 import type { Device, Handlers } from './handlers.ts';
@@ -16,6 +16,7 @@ type FileCalls = Pick<
   | 'file.list'
   | 'file.move'
   | 'file.copy'
+  | 'file.copyBundled'
   | 'file.delete'
 >;
 
@@ -79,6 +80,12 @@ export function fileCalls({ home }: Device): FileCalls {
         await rename(copy, target);
         return true;
       }),
+    async 'file.copyBundled'(path) {
+      await change(path, async (target) =>
+        replaceFile(target, await readFile(join(import.meta.dirname, 'data', basename(target)))),
+      );
+      return null;
+    },
     async 'file.delete'(path) {
       await change(path, async (target) => {
         if (target === home) throw new BridgeError('forbidden', 'The home folder itself cannot be deleted');

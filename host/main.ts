@@ -5,7 +5,6 @@ import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { removeUnfinished } from './disk.ts';
 import { chooseEdition, type Edition } from './edition.ts';
-import { geoDataRoutes } from './geo-data.ts';
 import type { Device } from './handlers.ts';
 import { LastPage } from './last-page.ts';
 import { lockDataFolder } from './lock.ts';
@@ -96,7 +95,7 @@ async function startIn(folder: string, edition: Edition) {
       },
     },
     handlers: services.handlers,
-    routes: { ...services.routes, ...geoDataRoutes, ...running.routes },
+    routes: { ...services.routes, ...running.routes },
   });
   if (running.greeting) console.log(running.greeting);
   return {

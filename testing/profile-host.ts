@@ -23,7 +23,7 @@ rules: ["DOMAIN,a.example,Proxy", "GEOIP,CN,DIRECT", "MATCH,Auto"]
 /** A stored profile on a real host with a core. */
 export async function openStoredProfile() {
   const host = await connectComponentHost();
-  // Placeholders, because only the host's own page can fetch the real geo data.
+  // Tests need no geo data, and the app leaves existing files alone.
   for (const { fileName } of geoItems) await bridge.call('file.write', fileName, new Uint8Array(1));
   const store = newStore();
   await connectCore(store);

@@ -1,5 +1,5 @@
 /** All requests that the app sends to the proxy core. */
-import { bridge, host } from '../../bridge/client.ts';
+import { bridge } from '../../bridge/client.ts';
 import { parseJson, writeJson } from '../../values/exact-json.ts';
 import { int, json, kebab, list, map, record, text, textOf } from '../../values/record.ts';
 import { commonPrint } from '../common/app-log.ts';
@@ -160,16 +160,14 @@ export const coreController = {
   crash: () => request('crash'),
 };
 
-/** Copies the bundled geo databases to the home folder. Existing files may be newer, so they are kept. */
+/**
+ * Has the host copy the bundled geo databases to the home folder, since sending 5 MB would freeze a slow phone's screen.
+ * Existing files may be newer, so they are kept.
+ */
 async function copyGeoData(): Promise<void> {
   try {
-    for (const { fileName } of geoItems) {
-      const path = `${appPath.home}/${fileName}`;
-      if (await bridge.call('file.stat', path)) continue;
-      const asset = await fetch(`${host.address.address}/data/${fileName}`);
-      if (!asset.ok) throw new Error(`${fileName} is missing`);
-      await bridge.call('file.write', path, new Uint8Array(await asset.arrayBuffer()));
-    }
+    for (const { fileName } of geoItems)
+      if (!(await bridge.call('file.stat', fileName))) await bridge.call('file.copyBundled', fileName);
   } catch (error) {
     commonPrint.log(`Failed to initialize geo data: ${String(error)}`, 'error');
     throw error;
