@@ -17,7 +17,6 @@ export const roles = [
   'surface',
   'onSurface',
   'onSurfaceVariant',
-  'surfaceContainerLowest',
   'surfaceContainerLow',
   'surfaceContainer',
   'surfaceContainerHigh',

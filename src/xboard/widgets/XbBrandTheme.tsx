@@ -52,7 +52,6 @@ function brandTheme(argb: number, isDark: boolean) {
     surface: background,
     onSurface: text,
     onSurfaceVariant: textSecondary,
-    surfaceContainerLowest: card,
     surfaceContainerLow: card,
     surfaceContainer: fill,
     surfaceContainerHigh: fill,
