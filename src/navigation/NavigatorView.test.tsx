@@ -70,6 +70,8 @@ test("rapid presses of the browser's back button all count, and the history entr
   await render(<button>Tap</button>);
   const back = vi.fn();
   onTestFinished(listenForBrowserBack(back));
+  // Until then, browsers skip all of the page's entries.
+  await page.getByRole('button').click();
   const first: unknown = history.state;
   const press = (count: number) => {
     history.go(-count);
@@ -85,6 +87,9 @@ test("rapid presses of the browser's back button all count, and the history entr
   await press(8);
   await expect.poll(() => history.state).toEqual(first);
   expect(back).toHaveBeenCalledTimes(12);
+  await press(10); // one press in Firefox
+  await expect.poll(() => history.state).toEqual(first);
+  expect(back).toHaveBeenCalledTimes(13);
 });
 
 function Draft() {

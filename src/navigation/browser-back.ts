@@ -11,10 +11,13 @@ const currentEntry = () => (history.state as { entry?: number } | null)?.entry ?
 export function listenForBrowserBack(back: () => void): () => void {
   let entry = currentEntry();
   const refill = () => {
+    // Browsers skip history entries added without user interaction.
+    if (!navigator.userActivation.hasBeenActive) return;
     while (entry < entries) history.pushState({ entry: ++entry }, '');
   };
   const moved = () => {
-    const presses = entry - currentEntry();
+    // Firefox skips all entries on which nothing was clicked, so one press leads to the first.
+    const presses = currentEntry() === 0 ? 1 : entry - currentEntry();
     entry = currentEntry();
     // Last resort: going forward is asynchronous, and a press during that time is lost.
     if (entry <= fewEntries) history.go(entries - entry);
@@ -24,7 +27,8 @@ export function listenForBrowserBack(back: () => void): () => void {
   const { signal } = ended;
   refill();
   addEventListener('popstate', moved, { signal });
-  // Refill on a click, not right after a press: browsers skip history entries added without user interaction.
+  // Refill on a click, not right after a press, and for keyboard users on their first key.
   addEventListener('click', refill, { signal, capture: true });
+  addEventListener('keydown', refill, { signal, capture: true, once: true });
   return () => ended.abort();
 }

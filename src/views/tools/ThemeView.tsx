@@ -64,10 +64,11 @@ function TextScaleItem() {
       <div className={css.scale} data-off={!isEnabled || undefined}>
         <Slider
           label={texts.textScale}
-          min={0.8}
-          max={1.4}
-          value={scale}
-          onChanged={isEnabled ? setScale : undefined}
+          // In percent, because the arrow keys move a slider by 1 in Firefox.
+          min={80}
+          max={140}
+          value={scale * 100}
+          onChanged={isEnabled ? (percent) => setScale(percent / 100) : undefined}
         />
         <output>{Math.round(scale * 100)}%</output>
       </div>
