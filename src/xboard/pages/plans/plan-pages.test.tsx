@@ -76,8 +76,13 @@ test('an order waits for the coupon check, and needs another tap if that fails o
   await button('提交订单').click();
   vi.advanceTimersByTime(10_000);
   await expectText('提交订单失败：优惠码验证超时，请重试');
-  // The button's timer, too.
-  vi.runOnlyPendingTimers();
+  // The button's timer, too, which may start only after the message.
+  await expect
+    .poll(() => {
+      vi.runOnlyPendingTimers();
+      return button('提交订单').element().hasAttribute('disabled');
+    })
+    .toBe(false);
   vi.useRealTimers();
   await release();
   expect(await shop.sent('order/save')).toEqual([]);
