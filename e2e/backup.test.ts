@@ -2,7 +2,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { bridge, attachHost } from '../bridge/client.ts';
 import { fetchBy, freePort, startSite, startSocks5, type TestServer } from '../testing/servers.ts';
@@ -202,11 +202,13 @@ test('a backup interrupted by a host restart shows an error', async () => {
   const first = await newHost();
   const page = await openTool(first, 'Backup and Restore');
   // The worker has the first host's token, but starts only after that host is gone.
-  await page.context().route('**/worker-*.js', async (route) => {
+  const restartHost = async (route: Route) => {
     await first.kill();
     hosts[hosts.indexOf(first)] = await startHost({ folder: first.folder, port: first.port });
     await route.continue();
-  });
+  };
+  // Once: the worker then loads a second file, whose name begins in the same way.
+  await page.context().route('**/worker-*.js', restartHost, { times: 1 });
   await button(page, 'Backup local data to local').click();
   await page.getByRole('dialog').getByText('The connection to the host was lost').waitFor();
   await page.close();
