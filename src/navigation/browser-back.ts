@@ -27,8 +27,11 @@ export function listenForBrowserBack(back: () => void): () => void {
   const { signal } = ended;
   refill();
   addEventListener('popstate', moved, { signal });
-  // Refill on a click, not right after a press, and for keyboard users on their first key.
+  // Refill on a click, not right after a press. Keyboard users get their entries with the first key, unless it is Alt+Left.
+  const fillOnce = ({ altKey }: KeyboardEvent) => {
+    if (entry === 0 && !altKey) refill();
+  };
   addEventListener('click', refill, { signal, capture: true });
-  addEventListener('keydown', refill, { signal, capture: true, once: true });
+  addEventListener('keydown', fillOnce, { signal, capture: true });
   return () => ended.abort();
 }
