@@ -19,7 +19,8 @@ server.listen({ host: '127.0.0.1', port: workerData.port, backlog: 1 }, () => {
   Atomics.wait(workerData.gate, 0, 0);
 });`;
 
-test('a slow address is not given up when another one fails', async () => {
+/** Returns the port, and a function that makes the server accept connections. */
+async function startBusyServer() {
   const port = await freePort();
   const gate = new Int32Array(new SharedArrayBuffer(4));
   const server = new Worker(busyServer, { eval: true, workerData: { port, gate } });
@@ -30,16 +31,38 @@ test('a slow address is not given up when another one fails', async () => {
   const queue: Socket[] = Array.from({ length: 10 }, () => connect(port, '127.0.0.1').on('error', () => {}));
   onTestFinished(() => queue.forEach((socket) => socket.destroy()));
   await once(queue[0]!, 'connect');
+  return {
+    port,
+    release: () => {
+      Atomics.store(gate, 0, 1);
+      Atomics.notify(gate, 0);
+    },
+  };
+}
 
+test('a slow address is not given up when another one fails', async () => {
+  const { port, release } = await startBusyServer();
   let isOpen = false;
   const opening = openSocket({ host: 'site.test', port, lookUp, timeout: 0 }).finally(() => (isOpen = true));
-  await new Promise((resolve) => setTimeout(resolve, 600));
+  await new Promise((resolve) => setTimeout(resolve, 2000));
   expect(isOpen).toBe(false);
-  Atomics.store(gate, 0, 1);
-  Atomics.notify(gate, 0);
+  release();
   const socket = await opening;
   expect(socket.remoteAddress).toBe('127.0.0.1');
   socket.destroy();
+});
+
+test('a server that refuses on IPv4 is not awaited on a silent IPv6 address', async () => {
+  const { port } = await startBusyServer();
+  // Not every computer has IPv6, so an IPv4 address stands in for it.
+  const withIPv6 = async () => [
+    { address: '127.0.0.2', family: 4 },
+    { address: '127.0.0.1', family: 6 },
+  ];
+  const start = performance.now();
+  const opening = openSocket({ host: 'site.test', port, lookUp: withIPv6, timeout: 0 });
+  await expect(opening).rejects.toThrow('ECONNREFUSED');
+  expect(performance.now() - start).toBeLessThan(2500);
 });
 
 test('the time limit includes the lookup', async () => {

@@ -16,6 +16,12 @@ interface Options extends Omit<TcpNetConnectOpts, 'lookup'> {
  */
 const headStart = 250;
 
+/**
+ * After a server has refused the connection, its IPv6 addresses get this long, in milliseconds: some networks swallow
+ * everything that is sent there. A lost packet is sent again after one second.
+ */
+const lastChance = 1500;
+
 /** IPv4 goes first, because many homes have IPv6 addresses with which they reach nobody. */
 export const systemLookUp = (name: string, family = 0): Promise<LookupAddress[]> =>
   lookup(name, { all: true, order: 'ipv4first', family });
@@ -23,15 +29,17 @@ export const systemLookUp = (name: string, family = 0): Promise<LookupAddress[]>
 export function openSocket({ lookUp = systemLookUp, timeout, ...options }: Options): Promise<Socket> {
   return new Promise((resolve, reject) => {
     const addresses: LookupAddress[] = [];
-    const trying = new Set<Socket>();
+    const trying = new Map<Socket, LookupAddress>();
     let firstError: Error | undefined;
     let nextTry: NodeJS.Timeout | undefined;
+    let lastTry: NodeJS.Timeout | undefined;
     let isOver = false;
     const end = () => {
       isOver = true;
       clearTimeout(limit);
       clearTimeout(nextTry);
-      for (const socket of trying) socket.destroy();
+      clearTimeout(lastTry);
+      for (const socket of trying.keys()) socket.destroy();
     };
     const fail = (error: Error) => {
       end();
@@ -42,7 +50,7 @@ export function openSocket({ lookUp = systemLookUp, timeout, ...options }: Optio
       const next = addresses.shift();
       if (!next || isOver) return;
       const socket = connect({ ...options, host: next.address });
-      trying.add(socket);
+      trying.set(socket, next);
       socket.once('connect', () => {
         trying.delete(socket);
         end();
@@ -52,8 +60,11 @@ export function openSocket({ lookUp = systemLookUp, timeout, ...options }: Optio
       socket.on('error', (error) => {
         firstError ??= error;
         trying.delete(socket);
-        if (addresses.length === 0 && trying.size === 0) fail(firstError);
-        else tryNext();
+        if (addresses.length === 0 && trying.size === 0) return fail(firstError);
+        const isOnlyIPv6Left = [...trying.values(), ...addresses].every(({ family }) => family === 6);
+        if ((error as NodeJS.ErrnoException).code === 'ECONNREFUSED' && isOnlyIPv6Left)
+          lastTry ??= setTimeout(fail, lastChance, error);
+        tryNext();
       });
       if (addresses.length > 0) nextTry = setTimeout(tryNext, headStart);
     };
