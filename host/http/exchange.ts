@@ -9,7 +9,7 @@ import {
 } from '../../bridge/contract.ts';
 import { currentNetwork } from '../network.ts';
 import { openSocket } from '../open-socket.ts';
-import { keepConnection, takeConnection } from './idle-connections.ts';
+import { keepConnection, takeConnection, type Connection } from './idle-connections.ts';
 import type { RequestBody } from './request-body.ts';
 import { SpeedCheck } from './speed-check.ts';
 
@@ -20,16 +20,38 @@ export interface Exchange {
   body: Readable;
 }
 
-/** `started` is when the first request of a chain of redirects was sent, in milliseconds. */
-export function exchange(
+interface Sending {
+  signal: AbortSignal;
+  /** When the first request of a chain of redirects was sent, in milliseconds. */
+  started: number;
+}
+
+/** A server may be closing a kept connection just now, so only what may be sent again uses one. */
+export async function exchange(
   request: HttpRequest,
   url: URL,
   content: RequestBody | null,
-  { signal, started }: { signal: AbortSignal; started: number },
+  sending: Sending,
+): Promise<Exchange> {
+  const key = [request.pool, currentNetwork(), request.proxy, url.origin].join(' ');
+  const sendOver = (agent: Dispatcher) => exchangeOver({ key, agent }, request, url, content, sending);
+  const kept = content ? null : takeConnection(key);
+  try {
+    if (kept) return await sendOver(kept);
+  } catch (error) {
+    if (!(error instanceof BridgeError) || error.code !== 'interrupted') throw error;
+  }
+  return sendOver(connectionFor(request, url));
+}
+
+function exchangeOver(
+  { key, agent }: Connection,
+  request: HttpRequest,
+  url: URL,
+  content: RequestBody | null,
+  { signal, started }: Sending,
 ): Promise<Exchange> {
   const { timeouts } = request;
-  const key = [request.pool, currentNetwork(), request.proxy, url.origin].join(' ');
-  const agent = (request.pool && takeConnection(key)) || connectionFor(request, url);
   let isComplete = false;
   const speed = new SpeedCheck(timeouts.trickle);
   let controller: Dispatcher.DispatchController | null = null;

@@ -128,11 +128,27 @@ test('only requests of one pool, to one server, use a connection again', async (
   const get = async (pool: string, more = {}) =>
     textOf((await bridge.fetch(HttpRequest({ url, pool, ...more }))).body);
   const first = await get('a');
-  expect(await get('a', { method: 'POST', body: 'x' })).toBe(first);
-  for (const other of [await get('b'), await get(''), await get('')]) expect(other).not.toBe(first);
   expect(await get('a')).toBe(first);
+  for (const other of [await get('b'), await get(''), await get('')]) expect(other).not.toBe(first);
+  expect(await get('a', { method: 'POST', body: 'x' })).not.toBe(first);
   const [one, two] = await Promise.all([get('a'), get('a')]);
   expect(one).not.toBe(two);
+});
+
+test('when the server closes a kept connection, a request is sent over another one', async () => {
+  const requests: string[] = [];
+  const server = createServer(({ method = '', socket }, response) => {
+    requests.push(method);
+    if (requests.length === 2) socket.destroy();
+    else response.end();
+  });
+  const url = `http://127.0.0.1:${await listen(server)}`;
+  for (const method of ['GET', 'GET', 'POST'])
+    await textOf(
+      (await bridge.fetch(HttpRequest({ url, pool: 'a', method, body: method === 'POST' ? 'x' : null })))
+        .body,
+    );
+  expect(requests).toEqual(['GET', 'GET', 'GET', 'POST']);
 });
 
 test('the network is read only as fast as the page reads, and cancelling closes the connection', async () => {

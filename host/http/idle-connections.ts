@@ -4,7 +4,7 @@ import type { Dispatcher } from 'undici';
 /** In milliseconds. Servers close theirs after five seconds or more, or announce that they do it sooner. */
 const idleTime = 4000;
 
-interface Connection {
+export interface Connection {
   /** Names the server and the way to it. */
   key: string;
   agent: Dispatcher;
