@@ -131,6 +131,12 @@ test('a url-test group keeps its member until that fails or another one is faste
 proxy-groups: [{ name: G, type: url-test, tolerance: 100, proxies: [A, B] }]`);
   const delays = new Delays();
   const groups = new Proxies(readConfig(document), () => [], delays, new Map(), '');
+  // The app lists the groups before the first test.
+  groups.list();
+  delays.running++;
+  delays.set('', 'B', 20);
+  expect(groups.follow('G').proxy.name).toBe('B');
+  delays.running--;
   const after = (a: number, b: number) => {
     delays.set('', 'A', a);
     delays.set('', 'B', b);

@@ -1,4 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { readConfig, readDocument } from './config.ts';
+import { Failover } from './failover.ts';
+import { Delays, Proxies } from './proxies.ts';
 import { fetchBy, startSite, startSocks5, type TestServer } from '../../testing/servers.ts';
 import { startTestCore, type TestCore } from '../../testing/test-core.ts';
 
@@ -70,4 +73,32 @@ test('no group turns to DIRECT for that, and a dead site or a lost network chang
   for (const name of ['E', 'F']) kill(name);
   expect([await visit(), await visit()]).toEqual([false, false]);
   expect(await nowOf('G')).toBe('E');
+});
+
+/** A group that uses A, and a search in which the tests of a proxy have these results, one after the other. */
+async function replaceA(results: Record<string, number[]>) {
+  const config = readConfig(
+    readDocument(`proxies: [{ name: A, type: http }, { name: B, type: http }, { name: C, type: http }]
+proxy-groups:
+  - { name: G, type: fallback, proxies: [Mine, B] }
+  - { name: Mine, type: select, proxies: [A, C] }`),
+  );
+  const proxies = new Proxies(config, () => [], new Delays(), new Map(), '');
+  const measure = async ({ name }: { name: string }) => results[name]?.shift() ?? -1;
+  const failover = new Failover({ proxies: () => proxies, tester: { measure }, report: () => {} });
+  await failover.suspect(proxies.follow('G'));
+  return proxies;
+}
+
+test('a group keeps its proxy if that works again as soon as another one does', async () => {
+  const proxies = await replaceA({ A: [-1, 20], B: [20] });
+  expect(proxies.follow('G').proxy.name).toBe('A');
+});
+
+test('a dead proxy is no longer replaced once the group would not use it anyway', async () => {
+  const proxies = await replaceA({ B: [20] });
+  expect(proxies.follow('G').proxy.name).toBe('B');
+  proxies.pin('Mine', 'C');
+  proxies.setDelay('', 'C', 20);
+  expect(proxies.follow('G').proxy.name).toBe('C');
 });

@@ -48,17 +48,23 @@ export class Failover {
       // The site may be at fault.
       if ((await tester.measure(proxy, url)) > 0) return true;
       let found = Infinity;
+      let isBack: Promise<boolean> | undefined;
       await tenAtATime(proxies.sparesFor(proxy, group).entries(), async ([place, name]) => {
-        if (found < Infinity) return;
+        if (isBack) return;
+        const start = performance.now();
         const value = await tester.measure(proxies.follow(name).proxy, url);
-        if (value < 0 || found < place || proxies !== this.#around.proxies()) return;
+        if (value < 0) return;
+        // If only the network was lost or overloaded, the proxy works as well, and may need longer than this one.
+        const timeout = 1000 + 2 * (performance.now() - start);
+        isBack ??= tester.measure(proxy, url, timeout).then((delay) => delay > 0);
+        if ((await isBack) || found < place || proxies !== this.#around.proxies()) return;
         found = place;
         proxies.replace(proxy, group, name);
         proxies.setDelay(url, name, value);
         report({ name: proxy.name, url, value: -1 });
         report({ name, url, value });
       });
-      if (found < Infinity) return true;
+      if (isBack) return true;
     }
     return false;
   }

@@ -242,8 +242,10 @@ export class Proxies {
     const testUrl = url || this.#testUrl;
     const delay = (member: string) => this.#delays.get(testUrl, endOf(member).name);
     const isAlive = (member: string) => delay(member) < Infinity;
-    const spare = this.#spares.get(name)?.member;
-    if (spare && members.includes(spare)) return spare;
+    const spare = this.#spares.get(name);
+    // Once no member leads to the dead proxy, nothing would test it and so end the replacement.
+    const isNeeded = spare && members.some((member) => endOf(member).name === spare.dead);
+    if (isNeeded && members.includes(spare.member)) return spare.member;
     if (type === 'url-test') {
       const { running, used } = this.#delays;
       const last = members.find((member) => member === used.get(name));
@@ -251,7 +253,7 @@ export class Proxies {
       const lead = running > 0 ? Number.MAX_SAFE_INTEGER : Math.max(0, tolerance);
       const best = lowest(members, delay);
       const chosen = last && delay(last) <= delay(best) + lead ? last : best;
-      if (running === 0) used.set(name, chosen);
+      if (running === 0 && isAlive(chosen)) used.set(name, chosen);
       return chosen;
     }
     if (type === 'fallback') {
