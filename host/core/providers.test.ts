@@ -10,15 +10,16 @@ import type { Subject } from './rules/rules.ts';
 const minute = 60_000;
 const hour = 60 * minute;
 
-/** A data folder, and a site whose responses come from `respond`. */
-async function start(respond: (path: string) => string | null | Promise<string>) {
+/** A data folder, and a site whose responses come from `respond`: null is an error, and undefined none at all. */
+async function start(respond: (path: string) => string | null | undefined | Promise<string>) {
   const home = await mkdtemp(join(tmpdir(), 'lumvane-'));
   const requested: string[] = [];
   const site = await startSite(({ url = '' }, response) => {
     requested.push(url.slice(1));
-    void Promise.resolve(respond(url.slice(1))).then((body) =>
-      response.writeHead(body === null ? 500 : 200).end(body),
-    );
+    void Promise.resolve(respond(url.slice(1))).then((body) => {
+      if (body === undefined) response.destroy();
+      else response.writeHead(body === null ? 500 : 200).end(body);
+    });
   });
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
   onTestFinished(async () => {
@@ -88,7 +89,26 @@ test('lists are downloaded when they are missing or their interval is over, whic
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a list that fails stays in use, and is requested ever more rarely, but each hour (a missing one at first each five minutes), and when the user asks', async () => {
+test('a missing list is requested each five minutes for as long as its server cannot be reached', async () => {
+  let body: string | undefined;
+  const { open, downloads } = await start(() => body);
+  const providers = await open({ list });
+  providers.start();
+  onTestFinished(() => providers.stop());
+  await downloads(1);
+  for (let i = 0; i < 24; i++) {
+    vi.advanceTimersByTime(5 * minute);
+    await downloads(1);
+  }
+  // As a Wi-Fi network does until the user has signed in.
+  body = '<html>Sign in</html>';
+  for (let i = 0; i < 3; i++) {
+    vi.advanceTimersByTime(5 * minute);
+    expect(await downloads(1)).toEqual(['list']);
+  }
+});
+
+test('a list that fails stays in use, and is requested ever more rarely, but each hour (one that has never been readable at first each five minutes), and when the user asks', async () => {
   let body = '<html>Sign in</html>';
   const { home, open, downloads, write } = await start((path) => (path === 'other' ? 'site.test' : body));
   const lists = { list: `${list}, interval: 3600`, missing: list, other: list };

@@ -1,5 +1,6 @@
 /** Proxy and rule providers: lists that a configuration loads from a URL, a file or inline. */
 import { readFile, stat } from 'node:fs/promises';
+import { BridgeError } from '../../bridge/contract.ts';
 import { equal } from '../../values/equal.ts';
 import { nullIfMissing, replaceFile } from '../disk.ts';
 import { insideHome } from '../inside-home.ts';
@@ -25,6 +26,8 @@ interface Provider {
   updatedAt: string;
   /** The minute of the first failed download since the last new content. */
   failingSince: number | null;
+  /** The minute since which the server responds, but not with a list that can be read. */
+  uselessSince: number | null;
   /** The minute of the next attempt after a failure. */
   retryAt: number;
   /** Usage and expiry from the subscription-userinfo header. */
@@ -60,7 +63,8 @@ export class Providers {
       const known = before && before.#find(name, kind);
       if (known && equal(known.entry, entry)) return known;
       const account = (entry.url && before?.accountAt(entry.url)) || null;
-      return { kind, name, entry, content: null, updatedAt: never, failingSince: null, retryAt: 0, account };
+      const failures = { failingSince: null, uselessSince: null, retryAt: 0 };
+      return { kind, name, entry, content: null, updatedAt: never, ...failures, account };
     };
     const from = (entries: Config['proxyProviders'], kind: Provider['kind']) =>
       Array.from(entries, ([name, entry]) => make(kind, name, entry));
@@ -163,8 +167,11 @@ export class Providers {
       await download.catch((error: unknown) => {
         const { minutes } = this.#shared;
         const age = minutes - (provider.failingSince ??= minutes);
+        if (error instanceof BridgeError) provider.uselessSince = null;
+        else provider.uselessSince ??= minutes;
         // A missing list is needed soon, but one that can never be read must not cost traffic all day.
-        const longestPause = provider.content || age >= 60 ? 60 : 5;
+        const isHopeless = minutes - (provider.uselessSince ?? minutes) >= 60;
+        const longestPause = provider.content || isHopeless ? 60 : 5;
         provider.retryAt = minutes + Math.min(Math.max(age, 1), longestPause);
         throw error;
       });
@@ -206,6 +213,7 @@ export class Providers {
     provider.content = content;
     provider.updatedAt = updated.toISOString();
     provider.failingSince = null;
+    provider.uselessSince = null;
   }
 
   async #parse(provider: Provider, source: string): Promise<Content> {
