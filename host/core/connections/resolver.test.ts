@@ -30,6 +30,18 @@ test('the name server is asked once for all connections of a minute', async () =
   expect(ask).toHaveBeenCalledTimes(2);
 });
 
+test('a lookup whose packet may be lost holds up only those who have asked with it', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const settings = Settings();
+  const { lookUp } = new Resolver(() => settings);
+  ask.mockReturnValueOnce(new Promise(() => {}));
+  const [first, second] = [lookUp('a.test'), lookUp('a.test')];
+  expect(second).toBe(first);
+  vi.advanceTimersByTime(2000);
+  expect(await lookUp('a.test')).toHaveLength(1);
+});
+
 test('it is asked again after a failed lookup or connection, and when the settings have changed', async () => {
   let settings = Settings();
   const { forget, lookUp } = new Resolver(() => settings);

@@ -9,11 +9,16 @@ import { Refused } from './request.ts';
 
 /** In milliseconds. Not every system remembers answers, and a lost packet costs a lookup five seconds. */
 const memory = 60_000;
+/**
+ * After this, in milliseconds, a lookup is repeated, because its packet may be lost. Only once: without an answer, each
+ * occupies one of a few threads for ten seconds.
+ */
+const patience = 2000;
 
 export class Resolver {
   readonly #settings: () => Settings;
   /** By name. They hold for one network and one set of settings. */
-  readonly #answers = new Map<string, Promise<LookupAddress[]>>();
+  readonly #answers = new Map<string, { answer: Promise<LookupAddress[]>; until: number }>();
   #validFor: { settings: Settings; network: string } | null = null;
 
   constructor(settings: () => Settings) {
@@ -25,12 +30,19 @@ export class Resolver {
     if (isIP(name)) return Promise.resolve([{ address: name, family: isIP(name) }]);
     this.#forgetOutdated();
     const known = this.#answers.get(name);
-    if (known) return known;
-    const answer = this.#ask(name);
-    this.#answers.set(name, answer);
+    if (known && performance.now() < known.until) return known.answer;
+    const asked = this.#ask(name);
+    const lookup = known
+      ? { answer: Promise.race([known.answer, asked]), until: Infinity }
+      : { answer: asked, until: performance.now() + patience };
+    this.#answers.set(name, lookup);
+    const remember = () => {
+      lookup.until = Infinity;
+      setTimeout(forget, memory);
+    };
     const forget = () => this.forget(name);
-    answer.then(() => setTimeout(forget, memory), forget);
-    return answer;
+    lookup.answer.then(remember, forget);
+    return lookup.answer;
   };
 
   /** The same for clients that must not reach this computer. */
