@@ -134,16 +134,15 @@ test.each([
   ['RULE-SET,missing ranges,A', true],
   ['RULE-SET,missing,A', true],
   ['RULE-SET,missing names,A', false],
-])('after %s, rules with no-resolve may match names: %s', (line, isUndecided) => {
+])('after %s, a missing list with no-resolve may match names: %s', (line, isUndecided) => {
   const lines = [
-    'GEOIP,google,B,no-resolve',
     line,
-    'GEOIP,telegram,B,no-resolve',
+    'GEOIP,unsupported,B,no-resolve',
     'RULE-SET,missing ranges,C,no-resolve',
     'MATCH,DIRECT',
   ];
   const undecided = new RuleList(lines.map(readRule), sources, () => {}).undecided('host.test');
-  expect(['B', 'C'].filter((target) => undecided.has(target))).toEqual(isUndecided ? ['B', 'C'] : []);
+  expect(['B', 'C'].filter((target) => undecided.has(target))).toEqual(isUndecided ? ['C'] : []);
 });
 
 test('a pattern that takes long to compile never matches', async () => {

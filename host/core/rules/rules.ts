@@ -60,8 +60,7 @@ export class RuleList {
         this.#add({ place, rule }, sources);
       } catch (error) {
         skipped(rule, (error as Error).message);
-        // Whether a rule with `no-resolve` concerns names depends on the rules before it.
-        const key = `${this.#isAboutAddress(rule) && this.#others.length} ${rule.target}`;
+        const key = `${this.#isAboutAddress(rule)} ${rule.target}`;
         if (!isAboutClient(rule) && !this.#skipped.has(key)) this.#skipped.set(key, { place, rule });
       }
     }
@@ -134,17 +133,16 @@ export class RuleList {
     const catchAll = this.#others.find(({ rule }) => rule.type === 'MATCH')!;
     // Rules with `no-resolve` also match names whose address an earlier rule has looked up.
     const lookup = isIP(host) ? 0 : (this.#others.find((each) => this.#mayLookUp(each))?.place ?? Infinity);
+    const missing = this.#others.filter(
+      ({ place, rule, hasData }) => !hasData() && (place >= lookup || !this.#isAboutAddress(rule)),
+    );
+    // An unsupported one would send all names to its target for good, and not just until its list is there.
+    const unsupported = [...this.#skipped.values()].filter(
+      ({ rule }) => isIP(host) || !this.#isAboutAddress(rule),
+    );
     const found = new Map<string, Rule>();
-    for (const { place, rule } of [
-      ...this.#others.filter(({ hasData }) => !hasData()),
-      ...this.#skipped.values(),
-    ])
-      if (
-        place < catchAll.place &&
-        (place >= lookup || !this.#isAboutAddress(rule)) &&
-        !found.has(rule.target)
-      )
-        found.set(rule.target, rule);
+    for (const { place, rule } of [...missing, ...unsupported])
+      if (place < catchAll.place && !found.has(rule.target)) found.set(rule.target, rule);
     return found;
   }
 
