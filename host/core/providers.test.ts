@@ -108,7 +108,7 @@ test('a missing list is requested each five minutes for as long as its server ca
   }
 });
 
-test('a list that fails stays in use, and is requested ever more rarely, but each hour (one that has never been readable at first each five minutes), and when the user asks', async () => {
+test('a list that fails stays in use, and is requested ever more rarely, but each hour (a missing one at first each five minutes), and when the user asks', async () => {
   let body = '<html>Sign in</html>';
   const { home, open, downloads, write } = await start((path) => (path === 'other' ? 'site.test' : body));
   const lists = { list: `${list}, interval: 3600`, missing: list, other: list };

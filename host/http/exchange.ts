@@ -35,7 +35,7 @@ export async function exchange(
 ): Promise<Exchange> {
   const key = [request.pool, currentNetwork(), request.proxy, url.origin].join(' ');
   const sendOver = (agent: Dispatcher) => exchangeOver({ key, agent }, request, url, content, sending);
-  const kept = content ? null : takeConnection(key);
+  const kept = request.method === 'GET' ? takeConnection(key) : null;
   try {
     if (kept) return await sendOver(kept);
   } catch (error) {

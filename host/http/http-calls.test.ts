@@ -130,7 +130,7 @@ test('only requests of one pool, to one server, use a connection again', async (
   const first = await get('a');
   expect(await get('a')).toBe(first);
   for (const other of [await get('b'), await get(''), await get('')]) expect(other).not.toBe(first);
-  expect(await get('a', { method: 'POST', body: 'x' })).not.toBe(first);
+  expect(await get('a', { method: 'POST' })).not.toBe(first);
   const [one, two] = await Promise.all([get('a'), get('a')]);
   expect(one).not.toBe(two);
 });
@@ -144,10 +144,7 @@ test('when the server closes a kept connection, a request is sent over another o
   });
   const url = `http://127.0.0.1:${await listen(server)}`;
   for (const method of ['GET', 'GET', 'POST'])
-    await textOf(
-      (await bridge.fetch(HttpRequest({ url, pool: 'a', method, body: method === 'POST' ? 'x' : null })))
-        .body,
-    );
+    await textOf((await bridge.fetch(HttpRequest({ url, pool: 'a', method }))).body);
   expect(requests).toEqual(['GET', 'GET', 'GET', 'POST']);
 });
 

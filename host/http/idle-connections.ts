@@ -1,7 +1,7 @@
 /** Connections that have completed a request, for the next one: opening another takes two or three round trips. */
 import type { Dispatcher } from 'undici';
 
-/** In milliseconds. Servers close theirs after five seconds or more, or announce that they do it sooner. */
+/** In milliseconds. Most servers close theirs after five seconds or more, or announce that they do it sooner. */
 const idleTime = 4000;
 
 export interface Connection {
