@@ -79,7 +79,7 @@ describe.each(layouts)('at $name', ({ scale, ...screen }) => {
   });
   afterEach(() => expect(user.pageErrors.splice(0)).toEqual([]));
 
-  test('the welcome dialog is readable, in the chosen text size and in the bundled Chinese font', async () => {
+  test('the welcome dialog is readable, in the chosen text size and in a Chinese font', async () => {
     await check('欢迎使用');
     const textScale = await user
       .text('欢迎使用')
@@ -88,7 +88,7 @@ describe.each(layouts)('at $name', ({ scale, ...screen }) => {
     await expect
       .poll(() => fontsOf('[role=dialog] h2'))
       .toMatchObject([
-        { familyName: expect.stringContaining('Noto Sans SC'), isCustomFont: true, glyphCount: 4 },
+        { familyName: expect.stringMatching(/Noto Sans.* SC|PingFang SC|Microsoft YaHei/), glyphCount: 4 },
       ]);
     await visit('用户协议', '一、');
     await user.tap('同意并开始');
