@@ -11,6 +11,7 @@ import { newDataFolder } from './new-data-folder.ts';
 import { closeBrowser, interactive, openPage, skipUntilVisible } from '../testing/open-page.ts';
 import { axeViolations } from './axe-violations.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
+import { stopAtFailure } from './stop-at-failure.ts';
 
 let host: TestHost;
 let page: Page;
@@ -64,6 +65,7 @@ beforeAll(async () => {
   page = await openPage(host.address, { hasClock: true });
   page.on('pageerror', (error) => pageErrors.push(error));
 });
+stopAtFailure();
 afterEach(() => expect(pageErrors.splice(0)).toEqual([]));
 afterAll(async () => {
   await closeBrowser();

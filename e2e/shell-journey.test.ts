@@ -12,6 +12,7 @@ import { fetchBy, freePort } from '../testing/servers.ts';
 import { startHost, type TestHost } from '../testing/start-host.ts';
 import { newDataFolder } from './new-data-folder.ts';
 import { ShellUser } from './shell-user.ts';
+import { stopAtFailure } from './stop-at-failure.ts';
 
 const [hongKong, japan] = lineNames;
 const newcomer = {
@@ -32,6 +33,7 @@ beforeAll(async () => {
   host = await startHost({ brand: 'sample', folder: await newDataFolder(port), port: await freePort() });
   user = await ShellUser.open(host.address);
 });
+stopAtFailure();
 afterEach(() => expect(user.pageErrors.splice(0)).toEqual([]));
 afterAll(async () => {
   await closeBrowser();

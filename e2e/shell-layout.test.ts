@@ -9,6 +9,7 @@ import { axeViolations } from './axe-violations.ts';
 import { layoutViolations } from './layout-violations.ts';
 import { newDataFolder } from './new-data-folder.ts';
 import { ShellUser } from './shell-user.ts';
+import { stopAtFailure } from './stop-at-failure.ts';
 
 const layouts = [
   { name: '360 px, dark, 140 % text', width: 360, height: 740, isDark: true, scale: 1.4 },
@@ -77,6 +78,7 @@ describe.each(layouts)('at $name', ({ scale, ...screen }) => {
       await panel.stop();
     };
   });
+  stopAtFailure();
   afterEach(() => expect(user.pageErrors.splice(0)).toEqual([]));
 
   test('the welcome dialog is readable, in the chosen text size and in a Chinese font', async () => {
