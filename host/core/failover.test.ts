@@ -75,15 +75,23 @@ test('no group turns to DIRECT for that, and a dead site or a lost network chang
   expect(await nowOf('G')).toBe('E');
 });
 
-/** A group that uses A, and a search in which the tests of a proxy have these results, one after the other. */
-async function replaceA(results: Record<string, number[]>) {
+/**
+ * A group that uses A, which has passed its regular test, and then a search in which the tests of a proxy have these
+ * results, one after the other.
+ */
+async function replaceA(results: Record<string, number[]>, other = 'B') {
   const config = readConfig(
-    readDocument(`proxies: [{ name: A, type: http }, { name: B, type: http }, { name: C, type: http }]
+    readDocument(`proxies:
+  - { name: A, type: http }
+  - { name: B, type: http }
+  - { name: C, type: http }
+  - { name: Own, type: direct }
 proxy-groups:
-  - { name: G, type: fallback, proxies: [Mine, B] }
+  - { name: G, type: fallback, proxies: [Mine, ${other}] }
   - { name: Mine, type: select, proxies: [A, C] }`),
   );
   const proxies = new Proxies(config, () => [], new Delays(), new Map(), '');
+  proxies.setDelay('', 'A', 20);
   const measure = async ({ name }: { name: string }) => results[name]?.shift() ?? -1;
   const failover = new Failover({ proxies: () => proxies, tester: { measure }, report: () => {} });
   await failover.suspect(proxies.follow('G'));
@@ -92,6 +100,11 @@ proxy-groups:
 
 test('a group keeps its proxy if that works again as soon as another one does', async () => {
   const proxies = await replaceA({ A: [-1, 20], B: [20] });
+  expect(proxies.follow('G').proxy.name).toBe('A');
+});
+
+test.each(['DIRECT', 'Own'])('a dead proxy is not replaced by %s, which leads directly', async (name) => {
+  const proxies = await replaceA({ [name]: [20] }, name);
   expect(proxies.follow('G').proxy.name).toBe('A');
 });
 

@@ -156,14 +156,14 @@ export class Proxies {
 
   /**
    * What an automatic group that uses this proxy could use instead, the best first. Nothing if the user has selected it, or
-   * with DIRECT among the members, which would take over whenever the network is lost for a moment.
+   * with a direct way among the members, which would take over whenever the network is lost for a moment.
    */
   sparesFor(proxy: ProxyEntry, group: GroupEntry): string[] {
     const isPinned = this.#members.get(group.name)!.includes(this.#pins.get(group.name) ?? '');
     if (!isAutomatic(group) || isPinned || this.#endOf(group.name, '', new Map()).name !== proxy.name)
       return [];
     const ends = this.endsOf(group);
-    if (ends.includes('DIRECT')) return [];
+    if (ends.some((name) => this.#proxies.get(name)?.type === 'direct')) return [];
     const delay = (name: string) => this.#delays.get(this.testUrlOf(group), name);
     const spares = ends.filter((name) => name !== proxy.name);
     return group.type === 'fallback' ? spares : spares.toSorted((a, b) => delay(a) - delay(b));
