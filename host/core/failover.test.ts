@@ -108,6 +108,14 @@ test.each(['DIRECT', 'Own'])('a dead proxy is not replaced by %s, which leads di
   expect(proxies.follow('G').proxy.name).toBe('A');
 });
 
+test('a dead proxy is replaced until it is tested by the URL of the group, not by another', async () => {
+  const proxies = await replaceA({ B: [20] });
+  proxies.setDelay('http://other.test/', 'A', -1);
+  expect(proxies.follow('G').proxy.name).toBe('B');
+  proxies.setDelay('', 'A', 20);
+  expect(proxies.follow('G').proxy.name).toBe('A');
+});
+
 test('a dead proxy is no longer replaced once the group would not use it anyway', async () => {
   const proxies = await replaceA({ B: [20] });
   expect(proxies.follow('G').proxy.name).toBe('B');

@@ -183,7 +183,8 @@ export class Proxies {
   /** Call it for each result of a delay test. */
   setDelay(url: string, proxy: string, delay: number): void {
     this.#delays.set(url, proxy, delay);
-    for (const [group, { dead }] of this.#spares) if (dead === proxy) this.#spares.delete(group);
+    for (const [group, { dead }] of this.#spares)
+      if (dead === proxy && url === this.testUrlOf(this.groups.get(group)!)) this.#spares.delete(group);
   }
 
   /** All proxies and groups, in the format that the app reads. */
