@@ -60,7 +60,9 @@ export class Tester {
     const { signal } = (this.#running = new AbortController());
     for (const group of proxies.groups.values()) {
       if (!isAutomatic(group)) continue;
-      const test = () => void this.#testAll(proxies, group, signal);
+      let round: Promise<void> | null = null;
+      // With many dead members, a round may outlast the interval.
+      const test = () => void (round ??= this.#testAll(proxies, group, signal).finally(() => (round = null)));
       const interval = Math.min(Math.max(minInterval, group.interval * 1000), maxInterval);
       this.#timers.push(setInterval(test, interval));
       test();
