@@ -10,9 +10,9 @@ interface Surroundings {
   report: (delay: Delay) => void;
 }
 
-/** Between two searches for the same proxy, in milliseconds. They become rare while nothing works, as without a network. */
+/** Between two searches for the same proxy, in milliseconds. While nothing works, they become as rare as the regular tests. */
 const firstPause = 10_000;
-const longestPause = 60_000;
+const longestPause = 300_000;
 
 export class Failover {
   readonly #around: Surroundings;
