@@ -210,10 +210,13 @@ test('a sync replaces and applies the profile, and keeps a node that was picked 
 test('a failure that may pass is retried after growing delays, or at once on request; others are not', async () => {
   const { panel, store, subscription, path } = await startSynced();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let hasStarted = false;
+  // On a busy machine, a sync may have ended before its step returns.
+  store.sub(isSyncingProvider, () => void (hasStarted ||= store.get(isSyncingProvider)));
   const syncsAfter = async (step: () => unknown) => {
+    hasStarted = false;
     await step();
-    const hasStarted = store.get(isSyncingProvider);
-    if (hasStarted) await subscription.sync();
+    if (store.get(isSyncingProvider)) await subscription.sync();
     return hasStarted;
   };
   const wait = (time: number) => syncsAfter(() => vi.advanceTimersByTimeAsync(time));
