@@ -119,7 +119,7 @@ test('a tab first opened while the host is down loads when it is back, in a new 
   // The last page stays until the next one is loaded.
   expect(await button('Core status').isVisible()).toBe(true);
   host = await startHost({ folder: host.folder, port: host.port });
-  await page.getByText('Mine').waitFor();
+  await page.getByText('Mine', { exact: true }).waitFor();
 
   await page.evaluate(() => void (document.title = 'old build'));
   await page.route('**/assets/Tools*', (route) => route.fulfill({ status: 404 }));
