@@ -51,7 +51,8 @@ const formats: Readonly<Record<string, Format>> = {
 export function readBrandFile(path: string): { brand: BrandValues; warnings: string[] } {
   let brand: Record<string, string>;
   try {
-    brand = parseEnv(readFileSync(path, 'utf8')) as Record<string, string>;
+    // Some versions of Node misread the last line, so an empty comment follows it.
+    brand = parseEnv(`${readFileSync(path, 'utf8')}\n#`) as Record<string, string>;
   } catch (error) {
     const reason = (error as NodeJS.ErrnoException).code ?? String(error);
     throw new StartError(`The brand file ${path} cannot be read (${reason}).`);
