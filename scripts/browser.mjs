@@ -1,5 +1,6 @@
-/** Finds the Chromium that tests and screenshots use: the one named in CHROMIUM, else the first on PATH. */
+/** Finds Chromium for tests and screenshots: the one named in CHROMIUM, else the first on PATH, else Playwright's. */
 import { accessSync, constants } from 'node:fs';
+import { createRequire } from 'node:module';
 import { delimiter, join } from 'node:path';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
@@ -7,7 +8,10 @@ const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-c
 export function findBrowser() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
   const folders = (process.env.PATH ?? '').split(delimiter);
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
+  const installed = names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
+  if (installed) return installed;
+  const downloaded = createRequire(import.meta.url)('playwright-core').chromium.executablePath();
+  return isExecutable(downloaded) ? downloaded : undefined;
 }
 
 /**
@@ -35,7 +39,10 @@ const disabledFeatures = [
 
 /** Launch options for all tests and benchmarks. The flags stop the browser's background network requests. */
 export const launchOptions = () => ({
-  executablePath: findBrowser() ?? 'chromium',
+  // Read when a browser starts: builds load these options, too, and Playwright takes half a second to load.
+  get executablePath() {
+    return findBrowser() ?? 'chromium';
+  },
   args: [
     '--disable-background-networking',
     '--disable-component-update',

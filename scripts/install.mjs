@@ -33,24 +33,31 @@ function hasPackages() {
   });
 }
 
-/** Tests and benchmarks need Chromium. If it is missing, installs it with apt where possible. */
+/** Tests and benchmarks need Chromium. If it is missing, installs it with apt as root, and otherwise for this user. */
 export async function requireBrowser() {
   if (findBrowser()) return;
-  if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get'))
-    fail('The tests need Chromium. Install it, or name it in the variable CHROMIUM.');
   // apt-get update fails at once while another one runs, so other checkouts must wait for this one.
   await withLock(join(tmpdir(), 'lumvane-chromium-lock'), async () => {
     if (findBrowser()) return;
     console.log('Installing Chromium …');
-    const apt = (...words) =>
-      run('apt-get', ['-q', '-o', 'DPkg::Lock::Timeout=600', ...words], {
-        isQuiet: true,
-        env: { DEBIAN_FRONTEND: 'noninteractive' },
-      });
-    await apt('update');
-    await apt('install', '-y', 'chromium');
+    if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+      const apt = (...words) =>
+        run('apt-get', ['-q', '-o', 'DPkg::Lock::Timeout=600', ...words], {
+          isQuiet: true,
+          env: { DEBIAN_FRONTEND: 'noninteractive' },
+        });
+      await apt('update');
+      await apt('install', '-y', 'chromium');
+    } else
+      await run(process.execPath, [
+        'node_modules/playwright-core/cli.js',
+        'install',
+        '--no-shell',
+        'chromium',
+      ]);
   });
-  if (!findBrowser()) fail('Chromium could not be installed.');
+  if (!findBrowser())
+    fail('Chromium could not be installed. Install it yourself, or name it in the variable CHROMIUM.');
 }
 
 /** Serializes `work` across concurrent commands. */
